@@ -36,6 +36,8 @@ export interface EncounterQuery {
 }
 
 export interface EncounterDomainService {
+  /** Completes the record in place, as a save would, without saving it. */
+  buildEncounter(encounter: EncounterDraft): EncounterDraft
   /** The device knows the default type by its name alone, which is the `data` of a stored entry. */
   getEncounterType(
     programUuid?: string | null,
@@ -47,6 +49,10 @@ export interface EncounterDomainService {
   findByEncounterUuid(encounterUuid: string): Answer<EncounterTransaction | NothingOnDevice>
   getEncountersForEncounterType(patientUuid: string, encounterTypeUuid: string): Answer<Results<object>>
   getDigitized(patientUuid: string): Answer<Results<object>>
+  delete(encounterUuid: string, reason: string): Answer
+  /** The encounters of a visit, of one day if that is given. */
+  search(visitUuid: string, encounterDate?: string): Answer
+  discharge(encounter: EncounterDraft): Answer
   /** Whether this device has saved something for a patient that the server doesn't know yet. */
   hasUnsent(patientUuid: string): Promise<boolean>
 }
@@ -54,8 +60,12 @@ export interface EncounterDomainService {
 export interface VisitDomainService {
   getVisit(uuid: string, representation?: string): Answer<object>
   endVisit(visitUuid: string): Answer
+  /** In the online client only. */
+  endVisitAndCreateEncounter?(visitUuid: string, encounter: EncounterDraft): Answer
+  updateVisit(visitUuid: string, attributes: object): Answer
   createVisit(visitDetails: object): Answer<object>
   getVisitSummary(visitUuid: string): Answer<object>
+  getVisitType(): Answer
   search(query: {
     readonly patient: string
     readonly v?: string
@@ -84,9 +94,17 @@ export interface ConceptQuery {
   readonly [field: string]: unknown
 }
 
+export interface ComputedValues {
+  readonly encounterModifierObservations?: readonly ObservationRecord[]
+  readonly drugOrders?: readonly DrugOrderRecord[]
+  readonly [field: string]: unknown
+}
+
 export interface ConceptDomainService {
   /** @param uuid On a device, the one that is meant: a hospital may have replaced a set by another of its name. */
   getConcept(query: ConceptQuery, cache?: boolean, uuid?: string): Answer<Results<ConceptRecord>>
+  /** What the server works out from values that are not saved yet. A device answers them as they are. */
+  getComputedValue(data: ComputedValues): Answer<ComputedValues>
   getObsTemplatesForProgram(programUuid: string): Answer<Results<{ readonly mappings?: readonly NamedRecord[] }>>
 }
 
@@ -227,6 +245,7 @@ export interface ConfigFileSource {
 }
 
 export interface DomainServices {
+  readonly DateTimeFormatter: { getDateWithoutTime(date?: DateValue): string | null }
   readonly appInfoStrategy: { getVersion(): string | number }
   readonly configurationService: ConfigurationDomainService
   readonly conceptSetService: ConceptDomainService

@@ -1,5 +1,5 @@
 import { type StoreChoice, storeOf } from '../../offline/store/storeOf'
-import type { ConceptDomainService, ConceptQuery } from '../domainServices'
+import type { ComputedValues, ConceptDomainService, ConceptQuery } from '../domainServices'
 import { emptyResults } from '../fixedAnswers'
 import { storedConcept } from './storedConcepts'
 
@@ -17,5 +17,6 @@ export class ConceptSetService implements ConceptDomainService {
     return (uuid && (await store.getConcept(uuid))) || (await storedConcept(store, query.name)) || emptyResults()
   }
 
+  getComputedValue = async (data: ComputedValues) => ({ data })
   getObsTemplatesForProgram = emptyResults
 }

@@ -30,10 +30,20 @@ const isOfAnotherEncounter = (order: DrugOrderRecord, { encounterUuid }: Encount
 export class EncounterService implements EncounterDomainService {
   constructor(private readonly services: Services) {}
 
+  buildEncounter(encounter: EncounterDraft): EncounterDraft {
+    return this.build(encounter, () => this.services.uuids.generateUuid())
+  }
+
+  private build(encounter: EncounterDraft, newUuid: () => string, isActive = false): EncounterDraft {
+    if (!encounter.providers?.length) encounter.providers = encounterProviders(this.services)
+    encounter.observations = completeObservations(encounter, this.services.clock.now(), newUuid, isActive)
+    return encounter
+  }
+
   async getEncounterType(programUuid?: string | null, loginLocationUuid?: string | null) {
     const { offlineEncounterServiceStrategy: local } = this.services
-    const ofLocation =
-      !programUuid && loginLocationUuid ? await local.getEncounterTypeBasedOnLoginLocation() : undefined
+    if (programUuid) return (await local.getEncounterTypeBasedOnProgramUuid()) ?? local.getDefaultEncounterType()
+    const ofLocation = loginLocationUuid ? await local.getEncounterTypeBasedOnLoginLocation() : undefined
     return ofLocation?.data[0] ?? local.getDefaultEncounterType()
   }
 
@@ -72,7 +82,6 @@ export class EncounterService implements EncounterDomainService {
     encounter.visitType ||= stored?.visitType || VISIT_TYPE
     encounter.encounterTypeUuid = null
     if (!encounter.providers?.length) encounter.providers = stored?.providers
-    if (!encounter.providers?.length) encounter.providers = encounterProviders(this.services)
     const isActive = stored !== undefined && (await this.isActive(encounter))
     // A save that is tried again names the same ones, which may be at the server by now.
     const known = new Set(everyObservation(stored?.observations).map(({ uuid }) => uuid))
@@ -81,7 +90,7 @@ export class EncounterService implements EncounterDomainService {
       made.push(uuids.generateUuid())
       return String(made.at(-1))
     }
-    encounter.observations = completeObservations(encounter, clock.now(), newUuid, isActive)
+    this.build(encounter, newUuid, isActive)
     encounter.newObservations = made.length ? made : undefined
     encounter.encounterType ||= stored?.encounterType || (await local.getDefaultEncounterType())?.data
     return encounter as EncounterTransaction
@@ -132,6 +141,9 @@ export class EncounterService implements EncounterDomainService {
     return (await eventQueue.unsentAmong(storeOf(this.services).getCurrentDbName() ?? '', uuids)).size > 0
   }
 
+  delete = emptyResults
+  search = emptyResults
+  discharge = emptyResults
   getEncountersForEncounterType = emptyResults
   getDigitized = emptyResults
 }

@@ -19,13 +19,14 @@ import { OrderTypeService } from './orderTypeService'
 import { OfflinePatientServiceStrategy } from './patients/offlinePatientServiceStrategy'
 import { PatientService } from './patients/patientService'
 import { PatientServiceStrategy } from './patients/patientServiceStrategy'
-import { AppInfoStrategy, OfflineLoggingService } from './platformUtilities'
+import { AppInfoStrategy, DateTimeFormatter, OfflineLoggingService } from './platformUtilities'
 import { TreatmentService } from './treatmentService'
 import { VisitService } from './visitService'
 
 /** The domain services over the local store, of the tablet and of the browser app. */
 export const deviceStrategies = {
   ...sharedServices,
+  DateTimeFormatter,
   appInfoStrategy: AppInfoStrategy,
   conceptSetService: ConceptSetService,
   configurationService: ConfigurationService,

@@ -3,6 +3,7 @@ import type { EncounterNeeds } from '../../offline/store/localStore'
 import { type StoreChoice, storeOf } from '../../offline/store/storeOf'
 import type { Envelope, NamedRecord, Results } from '../../records/common'
 import type { EncounterTransaction } from '../../records/encounter'
+import { emptyResults } from '../fixedAnswers'
 
 type ActiveEncounterQuery = { readonly patientUuid: string; readonly providerUuids: readonly string[] }
 
@@ -25,6 +26,9 @@ export class OfflineEncounterServiceStrategy {
     )
     return { data: stored?.data?.results?.[0]?.mappings ?? [] }
   }
+
+  /** A device doesn't know which types belong to programs. */
+  async getEncounterTypeBasedOnProgramUuid(): Promise<undefined> {}
 
   async getStored(encounterUuid: string): Promise<EncounterTransaction | undefined> {
     return (await storeOf(this.services).getEncounterByEncounterUuid(encounterUuid))?.encounter
@@ -50,6 +54,9 @@ export class OfflineEncounterServiceStrategy {
     const encounters = others.map(other => other.encounter)
     return { stored, merged: plain(mergeSavedEncounter(stored, encounter, encounters)) }
   }
+
+  delete = emptyResults
+  search = emptyResults
 
   find(query: ActiveEncounterQuery) {
     return storeOf(this.services).getActiveEncounter(query)

@@ -1,5 +1,16 @@
 import { type StoreChoice, storeOf } from '../../offline/store/storeOf'
 import type { Constants } from '../../util/constants/constants'
+import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
+
+/** Writes the month first on the tablet, the year first in the browser app. */
+export class DateTimeFormatter {
+  constructor(private readonly services: Pick<StoreChoice, 'offlineService'>) {}
+
+  getDateWithoutTime = (date?: DateValue): string | null => {
+    const pattern = this.services.offlineService.isAndroidApp() ? 'MM-DD-YYYY' : 'YYYY-MM-DD'
+    return DateUtil.getDateTimeInSpecifiedFormat(date, pattern)
+  }
+}
 
 /** Writes a row of the error log. */
 export class OfflineLoggingService {

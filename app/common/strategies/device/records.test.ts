@@ -325,6 +325,28 @@ describe.each(platforms)('records on %s', platform => {
     })
   })
 
+  it('completes an encounter without saving it, and computes nothing', async () => {
+    const draft = services.encounterService.buildEncounter({
+      patientUuid: 'p',
+      observations: [{ concept: { uuid: 'pulse', name: 'Pulse' }, value: 72 }],
+    })
+    expect(draft).toMatchObject({
+      providers: expect.any(Array),
+      observations: [{ uuid: expect.any(String), value: 72 }],
+    })
+    expect(await store.getEncountersByPatientUuid('p')).toEqual([])
+    const data = { encounterModifierObservations: draft.observations ?? [] }
+    expect(await services.conceptSetService.getComputedValue(data)).toEqual({ data })
+  })
+
+  it('writes a day as the platform expects it', () => {
+    const { getDateWithoutTime } = services.DateTimeFormatter
+    expect([getDateWithoutTime(new Date(2026, 2, 5)), getDateWithoutTime()]).toEqual([
+      isTablet ? '03-05-2026' : '2026-03-05',
+      null,
+    ])
+  })
+
   it('answers what only the server knows in the empty forms that the screens read', async () => {
     const {
       encounterService: encounters,
@@ -345,6 +367,9 @@ describe.each(platforms)('records on %s', platform => {
           encounters.findByEncounterUuid('e'),
           encounters.getEncountersForEncounterType('p', 't'),
           encounters.getDigitized('p'),
+          encounters.delete('e', 'mistake'),
+          encounters.search('v'),
+          encounters.discharge({ patientUuid: 'p' }),
           observations.getByUuid('o'),
           observations.fetchForEncounter('e', []),
           observations.fetchForPatientProgram('p', []),
@@ -355,7 +380,13 @@ describe.each(platforms)('records on %s', platform => {
       },
       {
         empty: { data: { results: {} } },
-        of: [visits.getVisit('v'), visits.endVisit('v'), visits.createVisit({})],
+        of: [
+          visits.getVisit('v'),
+          visits.endVisit('v'),
+          visits.createVisit({}),
+          visits.updateVisit('v', {}),
+          visits.getVisitType(),
+        ],
       },
       {
         empty: { data: {} },

@@ -29,5 +29,7 @@ export class VisitService implements VisitDomainService {
 
   getVisit = emptyResultsRecord
   endVisit = emptyResultsRecord
+  updateVisit = emptyResultsRecord
   createVisit = emptyResultsRecord
+  getVisitType = emptyResultsRecord
 }

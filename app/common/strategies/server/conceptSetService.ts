@@ -2,7 +2,7 @@ import { hasList } from '../../page/http/answers'
 import type { QueryValue } from '../../page/http/http'
 import type { Results } from '../../records/common'
 import type { ConceptRecord } from '../../records/metadata'
-import type { ConceptDomainService, ConceptQuery } from '../domainServices'
+import type { ComputedValues, ConceptDomainService, ConceptQuery } from '../domainServices'
 import { RememberedAnswers } from '../rememberedAnswers'
 import { typeMapping } from './entityMapping'
 import type { ServerServices } from './serverServices'
@@ -26,6 +26,12 @@ export class ConceptSetService implements ConceptDomainService {
       params: query as Readonly<Record<string, QueryValue>>,
       accepts: hasList('results'),
     })
+  }
+
+  getComputedValue(data: ComputedValues) {
+    const { constants, http } = this.services
+    const headers = { Accept: 'application/json', 'Content-Type': 'application/json' }
+    return http.post<ComputedValues>(constants.encounterModifierUrl, data, { headers })
   }
 
   getObsTemplatesForProgram(programUuid: string) {

@@ -42,7 +42,7 @@ const nothingElse = { zanvikDiagnoses: [], orders: [], drugOrders: [], extension
 export class EncounterService implements EncounterDomainService {
   constructor(private readonly services: Services) {}
 
-  private buildEncounter(encounter: EncounterDraft): EncounterDraft {
+  buildEncounter(encounter: EncounterDraft): EncounterDraft {
     encounter.observations = reduceConcepts(encounter.observations ?? [])
     if (!encounter.providers?.length)
       encounter.providers = encounterProviders(this.services).map(({ uuid }) => ({ uuid }))
@@ -107,6 +107,23 @@ export class EncounterService implements EncounterDomainService {
     const { encounterDateTime, encounterUuid, visitUuid } = answer.data
     const rest = { encounterDateTime, encounterUuid, visitUuid, disposition: undefined, observations: [], drugOrders }
     return this.save({ ...encounter, ...nothingElse, ...rest })
+  }
+
+  discharge(encounter: EncounterDraft) {
+    const { constants, http } = this.services
+    return http.post(constants.dischargeUrl, this.buildEncounter(encounter))
+  }
+
+  delete(encounterUuid: string, reason: string) {
+    return this.services.http.delete(this.addressOf(encounterUuid), { params: { reason } })
+  }
+
+  search(visitUuid: string, encounterDate?: string) {
+    const { constants, http } = this.services
+    const { emrEncounterUrl, includeAllObservations: includeAll } = constants
+    return encounterDate
+      ? this.get(emrEncounterUrl, { visitUuid, encounterDate, includeAll })
+      : http.post(this.addressOf('find'), { visitUuids: [visitUuid], includeAll })
   }
 
   find(query: EncounterQuery) {

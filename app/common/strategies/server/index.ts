@@ -13,13 +13,14 @@ import { LocationService } from './locationService'
 import { ObservationsService } from './observationsService'
 import { OrderTypeService } from './orderTypeService'
 import { PatientService } from './patientService'
-import { AppInfoStrategy, LoadConfigService, LoggingService } from './platformUtilities'
+import { AppInfoStrategy, DateTimeFormatter, LoadConfigService, LoggingService } from './platformUtilities'
 import { TreatmentService } from './treatmentService'
 import { VisitService } from './visitService'
 
 /** The domain services over HTTP, of the online client. */
 export const serverStrategies = {
   ...sharedServices,
+  DateTimeFormatter,
   appInfoStrategy: AppInfoStrategy,
   conceptSetService: ConceptSetService,
   configurationService: ConfigurationService,

@@ -117,6 +117,31 @@ describe('after a consultation, the online client', () => {
     })
   })
 
+  it('searches, discharges and deletes encounters', async () => {
+    const { encounterService: encounters } = services
+    const day = String(saved.encounterDateTime).slice(0, 10)
+    await expectOf(encounters.search(visitUuid), { data: among({ encounterUuid }) }, 'POST /zanvikencounter/find')
+    const ofDay = { visitUuid, encounterDate: day, includeAll: 'false' }
+    await expectOf(
+      encounters.search(visitUuid, day),
+      { data: among({ encounterUuid }) },
+      'GET /emrapi/encounter',
+      ofDay,
+    )
+    await expectOf(
+      encounters.discharge({ patientUuid, encounterType: 'DISCHARGE' }),
+      { data: { encounterType: 'DISCHARGE', providers: [expect.objectContaining({ uuid: 'on-duty' })] } },
+      'POST /discharge',
+    )
+    const reason = { reason: 'wrong patient' }
+    await expectOf(
+      encounters.delete(encounterUuid, reason.reason),
+      { status: 204 },
+      `DELETE /zanvikencounter/${encounterUuid}`,
+      reason,
+    )
+  })
+
   it('knows the type of an encounter by location, and else the default', async () => {
     const { configurations, encounterService: encounters } = services
     await configurations.load(['defaultEncounterType'])
@@ -133,7 +158,7 @@ describe('after a consultation, the online client', () => {
     })
   })
 
-  it('reads, ends and opens visits', async () => {
+  it('reads, changes, ends and opens visits', async () => {
     const { visitService: visits } = services
     const ended = { data: { stopDatetime: anyText } }
     await expectOf(visits.getVisit(visitUuid), { data: { uuid: visitUuid } }, `GET /visit/${visitUuid}`, {
@@ -147,9 +172,18 @@ describe('after a consultation, the online client', () => {
       ...open,
       includeInactive: 'false',
     })
+    const attributes = { indication: 'Fever' }
+    await expectOf(visits.updateVisit(visitUuid, attributes), { data: attributes }, `POST /visit/${visitUuid}`)
+    await expectOf(visits.getVisitType(), { data: { results: among({ name: 'OPD' }) } }, 'GET /visittype')
     await expectOf(visits.endVisit(visitUuid), ended, 'POST /visit/endVisit', { visitUuid })
     const next = { patient: patientUuid, visitType: 'OPD', location: OPD }
     await expectOf(visits.createVisit(next), { data: { uuid: anyText, stopDatetime: null } }, 'POST /visit')
+    const opened = (await visits.search(open)).data.results[0]
+    const ending = Promise.resolve(visits.endVisitAndCreateEncounter?.(String(opened?.uuid), { patientUuid }))
+    await expectOf(ending, { data: { visitUuid: opened?.uuid } }, 'POST /visit/endVisitAndCreateEncounter', {
+      visitUuid: opened?.uuid,
+    })
+    expect((await visits.search(open)).data.results).toEqual([])
   })
 
   it('reads observations by patient, visit, encounter and identifier, and as a flow sheet', async () => {
@@ -214,6 +248,8 @@ describe('after a consultation, the online client', () => {
       byName,
     )
     const ofProgram = { entityUuid: 'p', mappingType: 'program_obstemplate', s: 'byEntityAndMappingType' }
+    const entered = { drugOrders: [{ drugNonCoded: 'Tea' }] }
+    await expectOf(concepts.getComputedValue(entered), { data: entered }, 'POST /zanvikencountermodifier')
     await expectOf(concepts.getObsTemplatesForProgram('p'), { data: { results: [] } }, 'GET /entitymapping', ofProgram)
   })
 

@@ -1,6 +1,6 @@
 import { hasList } from '../../page/http/answers'
 import type { Results } from '../../records/common'
-import type { VisitRecord } from '../../records/encounter'
+import type { EncounterDraft, VisitRecord } from '../../records/encounter'
 import type { VisitDomainService } from '../domainServices'
 import type { ServerServices } from './serverServices'
 
@@ -19,6 +19,15 @@ export class VisitService implements VisitDomainService {
     return http.post(constants.endVisitUrl, undefined, { params: { visitUuid } })
   }
 
+  endVisitAndCreateEncounter(visitUuid: string, encounter: EncounterDraft) {
+    const { constants, http } = this.services
+    return http.post(constants.endVisitAndCreateEncounterUrl, encounter, { params: { visitUuid } })
+  }
+
+  updateVisit(visitUuid: string, attributes: object) {
+    return this.services.http.post(this.addressOf(visitUuid), attributes)
+  }
+
   createVisit(visitDetails: object) {
     const { constants, http } = this.services
     return http.post<VisitRecord>(constants.visitUrl, visitDetails)
@@ -27,6 +36,11 @@ export class VisitService implements VisitDomainService {
   getVisitSummary(visitUuid: string) {
     const { constants, http } = this.services
     return http.get<object>(constants.visitSummaryUrl, { params: { visitUuid } })
+  }
+
+  getVisitType() {
+    const { constants, http } = this.services
+    return http.get<Results<object>>(constants.visitTypeUrl, { accepts: hasList('results') })
   }
 
   search(query: { readonly patient: string; readonly v?: string; readonly includeInactive?: boolean }) {

@@ -55,13 +55,18 @@ export function serverAddresses(hostURL: string) {
     patientImageUrlByPatientUuid: `${RESTWS_V1}/patientImage?patientUuid=`,
 
     visitUrl: `${RESTWS_V1}/visit`,
+    visitTypeUrl: `${RESTWS_V1}/visittype`,
     visitSummaryUrl: `${core}/visit/summary`,
     endVisitUrl: `${core}/visit/endVisit`,
+    endVisitAndCreateEncounterUrl: `${core}/visit/endVisitAndCreateEncounter`,
     bedFromVisit: `${RESTWS_V1}/beds`,
 
     encounterUrl: `${RESTWS_V1}/encounter`,
     encounterTypeUrl: `${RESTWS_V1}/encountertype`,
     zanvikEncounterUrl: `${core}/zanvikencounter`,
+    emrEncounterUrl: `${emrapi}/encounter`,
+    dischargeUrl: `${core}/discharge`,
+    encounterModifierUrl: `${core}/zanvikencountermodifier`,
     observationsUrl: `${core}/observations`,
     obsRelationshipUrl: `${core}/obsrelationships`,
     formDataUrl: `${RESTWS_V1}/obs`,

@@ -24,6 +24,7 @@ function typeOf({ encounterTypeUuid, encounterType }: EncounterTransaction): Nam
 /** The encounters of all patients, and how a save changes them. */
 export class Encounters {
   private readonly written = new Map<string, EncounterTransaction>()
+  private readonly deleted = new Set<string>()
   private readonly past: PastRecords
 
   constructor(
@@ -36,6 +37,7 @@ export class Encounters {
   }
 
   find(uuid: string): EncounterTransaction | undefined {
+    if (this.deleted.has(uuid)) return undefined
     const past = this.past.find(uuid)
     return this.written.get(uuid) ?? (past && pastEncounter(this.population.at(past[0]), past[1]))
   }
@@ -60,6 +62,10 @@ export class Encounters {
     return undefined
   }
 
+  delete(uuid: string): void {
+    this.deleted.add(uuid)
+  }
+
   write(encounter: EncounterTransaction): void {
     this.written.set(encounter.encounterUuid, encounter)
   }
@@ -72,6 +78,7 @@ export class Encounters {
   /** Takes a save in, whole or not at all, and answers the encounters that it changed, the saved one first. */
   save(sent: EncounterTransaction, user: Account): EncounterTransaction[] {
     const stored = this.find(sent.encounterUuid)
+    if (this.deleted.has(sent.encounterUuid)) throw new Refusal(409, `Encounter ${sent.encounterUuid} has been deleted`)
     if (stored && stored.patientUuid !== sent.patientUuid)
       throw new Refusal(400, 'Encounter belongs to another patient')
     const type = typeOf(sent)

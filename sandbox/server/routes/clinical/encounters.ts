@@ -2,8 +2,8 @@ import type { EncounterTransaction, ObservationRecord } from '../../../../app/co
 import { clock, momentOf } from '../../hospital/dates'
 import type { Hospital } from '../../hospital/hospital'
 import { withoutVoided, withoutVoidedNotes } from '../../hospital/records/findings'
-import { obsResource } from '../../hospital/records/recordSearch'
-import { listed, type Routes } from '../../http/answers'
+import { encountersIn, obsResource } from '../../hospital/records/recordSearch'
+import { listed, type Request, type Routes } from '../../http/answers'
 import { core, V1 } from '../../http/paths'
 
 const encounters = `${core}/zanvikencounter`
@@ -27,6 +27,7 @@ function shownBy({ habits }: Hospital) {
 
 /** What the online client asks for when it looks for the encounter that is being written. */
 interface Search {
+  readonly visitUuids?: readonly string[]
   readonly patientUuid?: string
   readonly providerUuids?: readonly string[]
   readonly encounterTypeUuids?: readonly string[]
@@ -69,11 +70,14 @@ function inHand(hospital: Hospital, { patientUuid = '', providerUuids, encounter
 
 export const encounterRoutes = (hospital: Hospital): Routes => {
   const shown = shownBy(hospital)
+  const save = async (request: Request) =>
+    shown(hospital.saveEncounter(await request.req.json<EncounterTransaction>(), request.get('user')))
   return {
-    [`POST ${encounters}`]: async request =>
-      shown(hospital.saveEncounter(await request.req.json<EncounterTransaction>(), request.get('user'))),
+    [`POST ${encounters}`]: save,
+    [`POST ${core}/discharge`]: save,
     [`POST ${encounters}/find`]: async request => {
       const search = await request.req.json<Search>()
+      if (search.visitUuids) return encountersIn(hospital, search).map(encounter => shown(encounter, search.includeAll))
       return (
         shown(inHand(hospital, search), search.includeAll) ?? {
           ...nothing,
@@ -81,6 +85,13 @@ export const encounterRoutes = (hospital: Hospital): Routes => {
           patientUuid: search.patientUuid,
         }
       )
+    },
+    'GET /openmrs/ws/rest/emrapi/encounter': request => {
+      const { visitUuid = '', encounterDate = '' } = request.req.query()
+      const ofVisit = encountersIn(hospital, { visitUuids: [visitUuid] })
+      return ofVisit
+        .filter(({ encounterDateTime }) => String(encounterDateTime).startsWith(encounterDate.slice(0, 10)))
+        .map(encounter => shown(encounter))
     },
     [`GET ${V1}/encounter`]: request => {
       const { patient = '', encounterType } = request.req.query()
@@ -101,5 +112,11 @@ export const encounterRoutes = (hospital: Hospital): Routes => {
     },
     [`GET ${encounters}/:uuid`]: request =>
       shown(hospital.encounters.find(request.req.param('uuid') ?? ''), request.req.query('includeAll') === 'true'),
+    [`DELETE ${encounters}/:uuid`]: request => {
+      const uuid = request.req.param('uuid') ?? ''
+      if (!hospital.encounters.find(uuid)) return undefined
+      hospital.encounters.delete(uuid)
+      return request.body(null, 204)
+    },
   }
 }

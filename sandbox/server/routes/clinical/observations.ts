@@ -56,6 +56,10 @@ export const observationRoutes = (hospital: Hospital): Routes => {
         request.req.queries('conceptNames') ?? [],
       )
     },
+    [`POST ${core}/zanvikencountermodifier`]: async request => {
+      const { encounterModifierObservations = [], drugOrders = [] } = await request.req.json()
+      return { encounterModifierObservations, drugOrders }
+    },
     [`GET ${core}/obsrelationships`]: request => {
       const { targetObsUuid = '' } = request.req.query()
       const patientUuid = holderOf(targetObsUuid)?.patientUuid

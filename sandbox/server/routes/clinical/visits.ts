@@ -1,7 +1,8 @@
-import type { VisitRecord } from '../../../../app/common/records/encounter'
+import type { EncounterTransaction, VisitRecord } from '../../../../app/common/records/encounter'
 import { clock, serverDate } from '../../hospital/dates'
 import type { Hospital } from '../../hospital/hospital'
 import { withAdmissionStatus } from '../../hospital/records/admissionStatus'
+import { visitTypes } from '../../hospital/registry'
 import { listed, type Request, type Routes, represented } from '../../http/answers'
 import { core, V1 } from '../../http/paths'
 
@@ -38,6 +39,11 @@ export const visitRoutes = (hospital: Hospital): Routes => {
       const { patient, visitType, location } = await request.req.json<NewVisit>()
       return visits.open({ patientUuid: patient, type: visitType, locationUuid: location, start: clock.now() })
     },
+    [`GET ${V1}/visittype`]: request => listed(request, visitTypes),
+    [`POST ${V1}/visit/:uuid`]: async request => {
+      const visit = named(request)
+      return visit && visits.write({ ...visit, ...(await request.req.json<Partial<VisitRecord>>()), uuid: visit.uuid })
+    },
     [`GET ${V1}/visit/:uuid`]: request => represented(request, withAdmissionStatus(named(request), encounters)),
     [`GET ${core}/visit/summary`]: request => {
       const visit = named(request)
@@ -53,5 +59,13 @@ export const visitRoutes = (hospital: Hospital): Routes => {
       }
     },
     [`POST ${core}/visit/endVisit`]: request => end(named(request)),
+    [`POST ${core}/visit/endVisitAndCreateEncounter`]: async request => {
+      const visit = named(request)
+      if (!visit) return undefined
+      const encounter = await request.req.json<EncounterTransaction>()
+      const saved = hospital.saveEncounter({ ...encounter, visitUuid: visit.uuid }, request.get('user'))
+      end(named(request))
+      return saved
+    },
   }
 }

@@ -60,6 +60,11 @@ export class OfflineObservationsServiceStrategy {
     }
   }
 
+  /** The names from a concept up through the first set that holds each. */
+  async getAllParentsInHierarchy(conceptName: string): Promise<Envelope<readonly string[]>> {
+    return { data: (await storeOf(this.services).getAllParentsInHierarchy(conceptName)) ?? [] }
+  }
+
   /** The visits that an observation may be of. */
   async visitsOf({ patientUuid, visitUuid, numberOfVisits }: AskedVisits): Promise<readonly string[]> {
     if (visitUuid) return [visitUuid]

@@ -10,5 +10,6 @@ export class OfflinePatientServiceStrategy {
   search = ({ params }: { readonly params: PatientSearchParameters }) => searchPatients(this.services, params)
   get = (uuid: string) => storeOf(this.services).getPatientByUuid(uuid)
   create = (profile: PatientProfile) => storeOf(this.services).createPatient(profile)
+  deletePatientData = (uuid: string) => storeOf(this.services).deletePatientData(uuid)
   getAttributeTypes = () => storeOf(this.services).getAttributeTypes()
 }
