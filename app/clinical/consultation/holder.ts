@@ -17,8 +17,8 @@ export class ConsultationHolder {
 
   /** Goes on with another state of the consultation, at the template that was open. */
   show(read: Consultation): void {
-    const { lastvisited, postSaveHandler, preSaveHandler } = this.current
-    this.current = Object.assign(read, { lastvisited, postSaveHandler, preSaveHandler })
+    const { postSaveHandler, preSaveHandler, shownLast } = this.current
+    this.current = Object.assign(read, { postSaveHandler, preSaveHandler, shownLast })
   }
 
   replace(saved: Consultation): void {

@@ -90,15 +90,16 @@ it('brings back every saved section after a save, in the order of the save, and 
   const { atServer, board, page: services, save } = await aConsultation({ platform: 'android' })
   const first = await board(ROUTE, ConceptSetPageController)
   await enter(first, 'Second Vitals', 'Pulse', 70)
-  first.consultation.lastvisited = (await enter(first, 'Nutrition', 'Height', 160)).id
-  await enter(first, 'Second Vitals', 'Pulse', 90)
+  await enter(first, 'Nutrition', 'Height', 160)
+  first.consultation.shownLast = await enter(first, 'Second Vitals', 'Pulse', 90)
   const summary = await board('/consultation', ConsultationSummaryController)
   const values = summary.groupedObservations.map(({ groupMembers }) => groupMembers)
   expect(values).toMatchObject([[{ value: 70 }], [{ value: 90 }], [{ value: 160 }]])
   await save()
   const again = await board(ROUTE, ConceptSetPageController)
   expect(selected(again)).toEqual(['Vitals', 'Second Vitals', 'Second Vitals', 'Nutrition'])
-  expect(again.catalogue.selection.filter(({ klass }) => klass).map(({ label }) => label)).toEqual(['Nutrition'])
+  const open = again.catalogue.selection.filter(({ klass }) => klass)
+  expect(open).toMatchObject([{ observations: [{ groupMembers: [{ value: 90 }] }] }])
   await save()
   services.offlineService.setItem('templatePreference', {
     patientUuid: again.patient.uuid,

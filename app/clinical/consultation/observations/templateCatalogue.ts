@@ -3,12 +3,15 @@ import { CustomRepresentationBuilder } from '../../../common/conceptSet/concepts
 import { ConceptSetSection } from '../../../common/conceptSet/sections/conceptSetSection'
 import { ObservationForm } from '../../../common/conceptSet/sections/observationForm'
 import type { ObservationPageSection as Section } from '../../../common/conceptSet/sections/observationPageSection'
-import type { Consultation } from '../../../common/domain/consultation/consultation'
+import type { Consultation, TemplateSection } from '../../../common/domain/consultation/consultation'
+import { valuesOf, withoutVoided } from '../../../common/domain/merge/observations/observationContent'
+import { ObservationFilter } from '../../../common/domain/observationFilter'
 import type { PatientDisplayRecord } from '../../../common/domain/patient/patientMapper'
 import { Load } from '../../../common/page/load/load'
 import { list, model } from '../../../common/page/model'
 import type { ConceptRecord } from '../../../common/records/metadata'
 import { allEnded } from '../../../common/util/calls/allEnded'
+import { without } from '../../../common/util/sameRecord'
 import { placeOf } from '../../../common/util/settingPlaces'
 import type { ClinicalParameters } from '../../clinicalParameters'
 import type { ClinicalServices } from '../../clinicalServices'
@@ -21,6 +24,18 @@ const TEMPLATES = {
 }
 
 export const isShown = (section: Section) => section.isAdded || section.alwaysShow
+
+const valuesIn = ({ observations }: TemplateSection) =>
+  withoutVoided(new ObservationFilter().filter(observations)).flatMap(valuesOf)
+
+/** A save gives all sections anew. Copies of one template are then told apart by what they hold. */
+function sameAs(earlier: TemplateSection | undefined, sections: readonly Section[]): Section | undefined {
+  const copies = sections.filter(({ id }) => id === earlier?.id)
+  if (!earlier || copies.length < 2) return copies[0]
+  const before = valuesIn(earlier)
+  const differences = copies.map(valuesIn).map(now => without(now, before).length + without(before, now).length)
+  return copies[differences.indexOf(Math.min(...differences))]
+}
 
 /** The observation templates of one consultation: those that one group offers, and those that are selected. */
 export class TemplateCatalogue {
@@ -84,7 +99,7 @@ export class TemplateCatalogue {
     consultation.observationForms = this.forms.value
     this.isReady = true
     const shown = selection.filter(isShown)
-    const first = shown.find(({ id }) => id === consultation.lastvisited) ?? shown[0]
+    const first = sameAs(consultation.shownLast, shown) ?? shown[0]
     if (!first || selection.some(({ klass }) => klass === 'active')) return
     first.show()
     first.klass = 'active'

@@ -83,7 +83,7 @@ export class ConceptSetGroupController {
     this.leftPanelConceptSet = section
     Object.assign(section, { klass: ACTIVE, isAdded: true })
     section.show()
-    this.inputs.consultation.lastvisited = section.id
+    this.inputs.consultation.shownLast = section
     return section.open({ patient: this.inputs.patient })
   }
 

@@ -24,6 +24,8 @@ export type LoadedEncounter = Partial<EncounterTransaction> | EmptyEncounter
 
 /** What a save reads of an observation template. */
 export interface TemplateSection {
+  /** Copies of one template share it. */
+  readonly id: string
   /** The name of its concept, or of its data-defined form. */
   readonly conceptName: string
   readonly observations: readonly ObservationSource[]
@@ -73,8 +75,8 @@ export class Consultation implements Prescriptions {
   selectedObsTemplates: TemplateSection[] = []
   /** Absent as long as the templates have not been looked at. */
   observationForms: readonly FormSection[] | undefined = undefined
-  /** The template that was shown last. */
-  lastvisited: string | undefined = undefined
+  /** The template that was shown last, in this consultation or before the save that has led to it. */
+  shownLast: TemplateSection | undefined = undefined
   searchParameter = ''
 
   newlyAddedDiagnoses: Diagnosis[] = []
@@ -129,6 +131,10 @@ export class Consultation implements Prescriptions {
     this.treatmentDrugs = contents.treatmentDrugs
     this.extensions = { mdrtbSpecimen: contents.specimens }
     model(this, { providers: false, savedObservations: false, investigations: false, observationForms: observableRef })
+  }
+
+  get lastvisited(): string | undefined {
+    return this.shownLast?.id
   }
 
   markEdited(): void {
