@@ -4,7 +4,6 @@ import { HttpFailure } from '../../page/http/http'
 import { Load } from '../../page/load/load'
 import { model } from '../../page/model'
 import { ScriptFailure } from '../../page/scripts/script'
-import type { ObservationRecord } from '../../records/encounter'
 import type { ConceptRecord } from '../../records/metadata'
 import type { DomainServices } from '../../strategies/domainServices'
 import type { SharedServices } from '../../strategies/shared'
@@ -82,9 +81,10 @@ export class ConceptSetForm {
     return this.tree.value ?? null
   }
 
-  /** What it would save now. */
-  get entered(): ObservationRecord | null {
-    return this.rootObservation?.toRecord() ?? null
+  /** What it would save now. A file counts from the moment when it is chosen. */
+  get entered(): object | null {
+    const { isUploading, rootObservation: root } = this
+    return root && { isUploading, record: root.toRecord() }
   }
 
   get settings() {
@@ -111,6 +111,7 @@ export class ConceptSetForm {
   validateObservationTree(): Validation {
     const root = this.rootObservation
     if (!root) return ALLOWED
+    if (this.isUploading) return { allow: false, errorMessage: 'FORM_STILL_UPLOADING_KEY' }
     this.atLeastOneValueIsSet = root.atLeastOneValueSet()
     const fields = isPlain(root) && root.isGroup() ? liveMembersOf(root) : [root]
     const validation = findInvalidNodes(fields, this.atLeastOneValueIsSet)

@@ -86,7 +86,9 @@ it('the consultation hears of whatever is entered or taken away in the open sect
     heard(() => review.form?.removeClonedObs(field(root, 'Ulcer', 1))),
     heard(() => Object.assign(field(root, 'Tablets a Day'), { value: 2 })),
     heard(() => table.rows[0] && review.form?.addRow(table, table.rows[0])),
-  ]).toEqual([false, false, false, false, true, true, true, true, true, true])
+    heard(() => void review.form?.upload(field(root, 'Ulcer Picture'), new File(['ulcer'], 'ulcer.png'))),
+  ]).toEqual([false, false, false, false, true, true, true, true, true, true, true])
+  expect(review.validate()).toEqual({ allow: false, errorMessage: 'FORM_STILL_UPLOADING_KEY' })
   stop()
   expect(heard(() => Object.assign(field(root, 'Tablets a Day'), { value: 3 }))).toBe(false)
 

@@ -79,12 +79,14 @@ it('says in its dialog that the login has ended, because the page behind it cann
   await screen.findByText('LOGIN_NEEDED_FOR_SAVE_KEY')
 })
 
-it('asks nobody to save first who has nothing to save, because the login ended while the form was loading', async () => {
+it('asks nobody to save first who has nothing to save, because the login had ended or nothing was changed', async () => {
   const clinic = await aClinic('online')
   clinic.server.faults.add({ request: 'GET *zanvikencounter/*', status: 401, times: 1 })
   await editUlcer(clinic, '')
   expect([unshown(), clinic.page.session.unsaved]).toEqual([['failed'], false])
-  await editUlcer(clinic, '1.2')
+  await editUlcer(clinic, '')
+  expect(clinic.page.session.unsaved).toBe(false)
+  fireEvent.change(screen.getByLabelText(/Ulcer Width/), { target: { value: '1.2' } })
   expect(clinic.page.session.unsaved).toBe(true)
 })
 

@@ -1,5 +1,6 @@
 import type { FormHostServices } from '../../conceptSet/conceptSetServices'
 import { ConceptSetForm } from '../../conceptSet/form/conceptSetForm'
+import { watchEdits } from '../../conceptSet/sections/edits'
 import type { Consultation } from '../../domain/consultation/consultation'
 import { consultationMapperOf } from '../../domain/consultation/consultationMapper'
 import { ObservationUtil } from '../../domain/obs/observationUtil'
@@ -54,6 +55,7 @@ export class EditObservationController {
   readonly edit = new Load(() => this.open())
   isSaving = false
   isSaved = false
+  private isEdited = false
   /** The key of what stopped the last save. The page's messages lie behind a dialog. */
   refusal: string | undefined = undefined
 
@@ -64,9 +66,22 @@ export class EditObservationController {
     model(this, { services: false, inputs: false, edit: false })
   }
 
-  /** A form doesn't tell whether anything in it was changed. */
+  start(): () => void {
+    return watchEdits(
+      this,
+      () => this.isEdited,
+      () => {
+        this.isEdited = true
+      },
+    )
+  }
+
+  get entered(): object | null {
+    return this.edit.value?.form.entered ?? null
+  }
+
   get hasUnsaved(): boolean {
-    return this.hasForm && !this.isSaved
+    return this.isEdited && !this.isSaved
   }
 
   /** Without an encounter, or without its form, there is nothing to save. */
