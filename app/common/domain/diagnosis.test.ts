@@ -33,11 +33,12 @@ describe('a row that a clinician fills in', () => {
 
   it('accepts free text, and asks again once the name is edited', () => {
     const row = new Diagnosis({ ...fever }, 'PRIMARY')
-    row.codedAnswer = { name: fever.name }
+    row.clearCodedAnswerUuid()
     expect([row.isValidAnswer(), fever.uuid]).toEqual([false, 'fever'])
     row.setAsNonCodedAnswer()
     expect(row.isValidAnswer()).toBe(true)
     expect(row.getDisplayName()).toBe('Fever')
+    expect([row.isPrimary(), row.isSecondary()]).toEqual([true, false])
   })
 })
 

@@ -63,6 +63,10 @@ export class Diagnosis {
     return this.order === 'PRIMARY'
   }
 
+  isSecondary(): boolean {
+    return this.order === 'SECONDARY'
+  }
+
   answerNotFilled(): boolean {
     return !this.answer?.name
   }
@@ -82,6 +86,11 @@ export class Diagnosis {
 
   isEmpty(): boolean {
     return !this.getDisplayName()
+  }
+
+  /** A name that is edited no longer means the concept that was chosen. */
+  clearCodedAnswerUuid(): void {
+    this.codedAnswer = { ...this.answer, uuid: undefined }
   }
 
   setAsNonCodedAnswer(): void {

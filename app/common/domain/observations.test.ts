@@ -162,13 +162,15 @@ it.each([
 
 it('finds encounter and visit types by name', () => {
   const config = Object.assign(new EncounterConfig(), {
-    encounterTypes: { Consultation: 'e1' },
+    encounterTypes: { Consultation: 'e1', ADMISSION: 'e2', 'VALIDATION NOTES': 'e3' },
     visitTypes: { OPD: 'v1', IPD: 'v2' },
   })
-  expect([config.getConsultationEncounterTypeUuid(), config.getPatientDocumentEncounterTypeUuid()]).toEqual([
-    'e1',
-    undefined,
-  ])
+  expect([
+    config.getConsultationEncounterTypeUuid(),
+    config.getAdmissionEncounterTypeUuid(),
+    config.getValidationEncounterTypeUuid(),
+    config.getPatientDocumentEncounterTypeUuid(),
+  ]).toEqual(['e1', 'e2', 'e3', undefined])
   expect([config.getVisitTypeByUuid('v2'), config.getVisitTypeByUuid('v3')]).toEqual([
     { name: 'IPD', uuid: 'v2' },
     undefined,

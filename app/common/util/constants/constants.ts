@@ -68,6 +68,7 @@ export const recordNames = {
   imageClassName: 'Image',
   videoClassName: 'Video',
   defaultExtensionName: 'default',
+  validationNotesEncounterType: 'VALIDATION NOTES',
 } as const
 
 const privileges = {
@@ -87,6 +88,11 @@ const settings = {
   syncButtonConfiguration: { delay: 1000, repeat: 1 },
   ServerDateTimeFormat: 'YYYY-MM-DDTHH:mm:ssZZ',
   includeAllObservations: false,
+  dateDisplayFormat: 'DD-MMM-YYYY',
+  messageForNoObservation: 'No observations captured for this visit.',
+  messageForNoFulfillment: 'No observations captured for this order.',
+  messageForNoDisposition: 'NO_DISPOSTIONS_AVAILABLE_MESSAGE_KEY',
+  noNavigationLinksMessage: 'No navigation links available.',
 } as const
 
 interface StoredEntries {
