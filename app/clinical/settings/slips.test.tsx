@@ -271,12 +271,13 @@ it('adds a part of a tablet that is written as a text, and counts a week as seve
   expect(errors()).toEqual([])
 })
 
-it('names what a field of a template cannot begin with, and a rule that no field has', async () => {
+it('names what a field of a template cannot have or begin with, and a rule that no field has', async () => {
   const conceptSetUI = {
     'Weeks to Next Review': { defaultValue: 'four' },
     'Main Worry': { defaultValue: 'Loosing Work' },
-    'Right Foot': { defaultValue: 'Numb' },
+    'Right Foot': { defaultValue: 'Numb', freeTextAutocomplete: true },
     'Advice Topics': { multiSelect: true },
+    'Daily Work': { defaultValue: 'Weaver', multiSelect: true },
     defaults: { 'Advice Topics': ['Diet', 'Dieet'], 'Left Foot': 'Nubm' },
   }
   const { device, errors, open, page } = await aClinicalPage({ files: { 'app.json': { config: { conceptSetUI } } } })
@@ -286,12 +287,14 @@ it('names what a field of a template cannot begin with, and a rule that no field
   const form = new ConceptSetForm(page, { conceptSetName: 'Chronic Care Review', observations: [], patient: {} })
   await form.open()
   await page.settingNames.tellUnknown(page.knownConcepts.names)
-  expect(toSave(form.rootObservation)).toBe('+Foot Check[+Right Foot=Numb], +Advice Topics=Diet')
+  expect(toSave(form.rootObservation)).toBe('+Daily Work=Weaver, +Foot Check[+Right Foot=Numb], +Advice Topics=Diet')
   const place = 'in clinical/app.json: config.conceptSetUI'
   expect(errors().sort()).toEqual([
     messageOf(`"Advice Topics" can't begin with "Dieet", ${place}.defaults.Advice Topics`),
+    messageOf(`"Daily Work" can't have "multiSelect", ${place}.Daily Work.multiSelect`),
     messageOf(`"Left Foot" can't begin with "Nubm", ${place}.defaults.Left Foot`),
     messageOf(`"Main Worry" can't begin with "Loosing Work", ${place}.Main Worry.defaultValue`),
+    messageOf(`"Right Foot" can't have "freeTextAutocomplete", ${place}.Right Foot.freeTextAutocomplete`),
     messageOf(`"Weeks to Next Review" can't begin with "four", ${place}.Weeks to Next Review.defaultValue`),
     messageOf('There is no concept spelt "Left Fot", in clinical/formConditions.js: rules'),
   ])

@@ -7,7 +7,7 @@ import { asRecorded, isStanding, optionsOf, type SectionOptions } from '../../co
 import {
   type ConceptSetTreeNode,
   isDetails,
-  isPlain,
+  isOneOfSeveral,
   isTable,
   membersOf,
   nodesBelow,
@@ -30,7 +30,7 @@ export interface VisitSection {
 
 /** The answers of a multi-select field stand beside it as nodes of their own, and the field speaks for them. */
 function isMissing(node: ConceptSetTreeNode): boolean {
-  if (isTable(node) || node.hide || (isPlain(node) && node.conceptUIConfig.multiSelect)) return false
+  if (isTable(node) || node.hide || isOneOfSeveral(node)) return false
   const isField = isDetails(node) || membersOf(node).length === 0
   return isField && node.isRequired() && !node.atLeastOneValueSet()
 }

@@ -24,6 +24,7 @@ import {
   type SavedNode,
 } from '../tree/treeNode'
 import { setDefaults } from './defaults'
+import { tellUnsuited } from './unsuited'
 import { ALLOWED, findInvalidNodes, type Validation } from './validation'
 
 export interface ConceptSetFormServices
@@ -201,6 +202,7 @@ export class ConceptSetForm {
     const entry = entryFor(observations, conceptSet.uuid)
     const root = new ObservationMapper().map(observations, conceptSet, this.config)
     if (root === entry) return root
+    tellUnsuited(root, this.services.configFaults)
     root.conceptSetName = conceptSetName
     observations.splice(entry ? observations.indexOf(entry) : observations.length, 1, root)
     // What stands empty in a saved form was left so, or cleared.

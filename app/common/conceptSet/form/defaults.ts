@@ -50,7 +50,7 @@ function fill(group: ConceptSetTreeNode, defaults: Defaults, refuse: Refuse): vo
 /** A node takes its own `defaultValue` when it is made, unless it can't hold that. */
 const isLeftOut = (node: SavedNode) =>
   (node.conceptUIConfig.defaultValue ?? '') !== '' &&
-  node.getControlType() !== 'freeTextAutocomplete' &&
+  !(isDetails(node) && node.getControlType() === 'freeTextAutocomplete') &&
   defaultValueOf(node.conceptUIConfig, node.valueConcept) === undefined
 
 /** Gives a new form the values that its configuration names, and tells of those that its fields can't hold. */

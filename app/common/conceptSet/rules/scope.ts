@@ -1,5 +1,13 @@
 /** What a rule sees of a form, and which fields its answer reaches. */
-import { type ConceptSetTreeNode, isDetails, isMultiSelect, isRemoved, isTable, membersOf } from '../tree/treeNode'
+import {
+  type ConceptSetTreeNode,
+  isDetails,
+  isMultiSelect,
+  isOneOfSeveral,
+  isRemoved,
+  isTable,
+  membersOf,
+} from '../tree/treeNode'
 import { answerName, nameOrValue, savedValue } from '../tree/values'
 
 export type Scope = readonly ConceptSetTreeNode[]
@@ -10,7 +18,7 @@ export const ruleNamesOf = (node: ConceptSetTreeNode): string[] =>
 
 /** The answers of a multi-select field are seen and reached through that field. */
 export const fieldsOf = (node: ConceptSetTreeNode) =>
-  membersOf(node).filter(member => !isRemoved(member) && !(member.hidden && member.conceptUIConfig.multiSelect))
+  membersOf(node).filter(member => !isRemoved(member) && !(member.hidden && isOneOfSeveral(member)))
 
 const flatten = (nodes: Scope): Scope => [...nodes, ...nodes.flatMap(node => flatten(fieldsOf(node)))]
 

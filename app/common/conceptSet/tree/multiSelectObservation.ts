@@ -6,7 +6,7 @@ import { type ConceptSetUi, isOn } from '../concepts/conceptSetUi'
 import { ConceptNode } from './conceptNode'
 import { mapped } from './nodeState'
 import type { NodeKinds } from './treeNode'
-import { type ConceptSetTreeNode, type ControlType, isPlain, type Problem } from './treeNode'
+import { type ConceptSetTreeNode, type ControlType, isOneOfSeveral, type Problem } from './treeNode'
 import { type AnswerValue, answerLabel, answerName, isAnswer, isSameAnswer } from './values'
 
 declare module './treeNode' {
@@ -159,7 +159,7 @@ export class MultiSelectObservations {
 
   /** Puts one field before the members of each multi-select concept, and hides them. Changes the list in place. */
   map(members: ConceptSetTreeNode[]): void {
-    const folded = members.filter(isPlain).filter(({ conceptUIConfig }) => conceptUIConfig.multiSelect)
+    const folded = members.filter(isOneOfSeveral)
     for (const [first, ...others] of groupBy(folded, ({ concept }) => concept.name).values()) {
       if (!first) continue
       const field = new MultiSelectObservation(first, members, this.config)

@@ -29,8 +29,7 @@ export const answerCalled = ({ answers }: Concept, text: unknown): Concept | und
     )
 
 /** What a field begins with by its own settings; nothing when it can't hold that. A text names one of its answers. */
-export function defaultValueOf({ defaultValue, freeTextAutocomplete }: ConceptSettings, concept: Concept): unknown {
-  if (freeTextAutocomplete) return defaultValue
+export function defaultValueOf({ defaultValue }: ConceptSettings, concept: Concept): unknown {
   const isName = concept.dataType === 'Coded' && typeof defaultValue === 'string'
   const value = isName ? answerCalled(concept, defaultValue) : defaultValue
   return canHold(concept, value) ? value : undefined

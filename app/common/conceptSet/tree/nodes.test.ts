@@ -31,6 +31,8 @@ describe('a plain field', () => {
     ['Last Meal', {}, '2026-03-05 14:31', 'future'],
     ['Last Meal', { allowFutureDates: true }, 'Invalid Datetime', 'dateTime'],
     ['Posture', { autocomplete: true }, 'Sit', 'unchosen'],
+    ['Posture', { freeTextAutocomplete: true }, 'Sit', 'unchosen'],
+    ['Daily Work', { freeTextAutocomplete: true }, 'Weaver', undefined],
     ['Posture', { autocomplete: true }, '', undefined],
     ['Allergies Known', { required: true }, false, undefined],
     ['Allergies Known', { required: true }, null, 'required'],

@@ -12,8 +12,10 @@ import {
   type ConceptSetTreeNode,
   type ControlType,
   isMultiSelect,
+  isOneOfSeveral,
   isPlain,
   isRemoved,
+  isRow,
   isTable,
   liveMembersOf,
   type Problem,
@@ -115,6 +117,10 @@ export class Observation extends SavedConceptNode {
     return this.voided
   }
 
+  override isChosen(): boolean {
+    return super.isChosen() || (this.isCoded() && this.getControlType() === 'freeTextAutocomplete')
+  }
+
   isHtml5InputDataType(): boolean {
     return this.getDataTypeName() === 'Date' || this.isNumeric()
   }
@@ -200,8 +206,7 @@ export class Observation extends SavedConceptNode {
   /** A table gets a fresh row for each that it has ever had; all the answers of a multi-select field give one node. */
   private freshInPlaceOf(member: ConceptSetTreeNode): ConceptSetTreeNode[] {
     if (isMultiSelect(member)) return [member.cloneMember()]
-    const { multiSelect, isTabular } = member.conceptUIConfig
-    if (isTable(member) || (multiSelect && isPlain(member)) || (isRemoved(member) && !isTabular)) return []
+    if (isTable(member) || isOneOfSeveral(member) || (isRemoved(member) && !isRow(member))) return []
     return [Object.assign(member.cloneNew(), { hidden: member.hidden })]
   }
 }

@@ -11,7 +11,7 @@ import { mapped } from './nodeState'
 import { Observation } from './observation'
 import { ObservationNode } from './observationNode'
 import { TabularObservations } from './tabularObservations'
-import { type ConceptSetNodeRecord, type ConceptSetTreeNode, isPlain, isTreeNode, type SavedNode } from './treeNode'
+import { type ConceptSetNodeRecord, type ConceptSetTreeNode, isRow, isTreeNode, type SavedNode } from './treeNode'
 
 type Entry = ObservationSource | null | undefined
 
@@ -43,7 +43,7 @@ function mapMembers(
 /** Each table stands right after its rows. */
 function mapTabularObs(record: ConceptSetNodeRecord, config: ConceptSetUi): void {
   const { groupMembers } = record
-  const tabular = groupMembers.filter(isPlain).filter(({ conceptUIConfig }) => conceptUIConfig.isTabular)
+  const tabular = groupMembers.filter(isRow)
   for (const group of tabular) group.hidden = true
   for (const groups of groupBy(tabular, ({ concept }) => concept.name).values()) {
     const last = groupMembers.indexOf(groups.at(-1) as Observation)

@@ -54,6 +54,11 @@ export abstract class SavedConceptNode extends ConceptNode {
     return !this.conceptUIConfig.disableAddNotes
   }
 
+  /** What is typed only finds an answer, and is none itself. */
+  isChosen(): boolean {
+    return this.getControlType() === 'autocomplete'
+  }
+
   assignAddMoreButtonID(): string {
     return `${this.concept.name.toLowerCase().replaceAll(' ', '_')}_addmore_${this.uniqueId}`
   }
@@ -86,6 +91,6 @@ export abstract class SavedConceptNode extends ConceptNode {
     if (this._isDateTimeDataType())
       return this.hasInvalidDateTime() ? dateTimeProblem(value, this.conceptUIConfig) : undefined
     if (isOutOfRange) return 'range'
-    return this.getControlType() === 'autocomplete' ? choiceProblem(value) : undefined
+    return this.isChosen() ? choiceProblem(value) : undefined
   }
 }

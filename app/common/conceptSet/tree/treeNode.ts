@@ -66,6 +66,14 @@ export const isYesNo = (node: ConceptSetTreeNode): node is NodeKinds['yesNo'] =>
 export const isPlain = (node: ConceptSetTreeNode): node is NodeKinds['plain'] =>
   'isObservation' in node && !isYesNo(node)
 
+/** An answer to a question that takes several. A multi-select node stands for all of them. */
+export const isOneOfSeveral = (node: ConceptSetTreeNode): node is NodeKinds['plain'] =>
+  isPlain(node) && Boolean(node.conceptUIConfig.multiSelect) && node.isCoded()
+
+/** A table node stands for all groups of the concept. */
+export const isRow = (node: ConceptSetTreeNode): node is NodeKinds['plain'] =>
+  isPlain(node) && Boolean(node.conceptUIConfig.isTabular) && node.isGroup()
+
 export const isFile = (node: ConceptSetTreeNode) => isPlain(node) && ['image', 'video'].includes(node.getControlType())
 
 /** A copy or row that was taken away. A voided picture is still there, to be restored. */

@@ -19,7 +19,7 @@ const SHORTEST_SEARCH = 2
 
 /** One answer, found by typing. With free text allowed, what was typed may stay. */
 export const AnswerSearch = observer(function AnswerSearch({ node, className, handleUpdate }: ValueProps) {
-  const isStrict = node.getControlType() === 'autocomplete'
+  const isStrict = node.isChosen()
   return (
     <ConceptAutocomplete
       className={className}
