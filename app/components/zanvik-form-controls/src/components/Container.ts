@@ -16,8 +16,9 @@ import { build } from '../helpers/ControlRecordTreeBuilder'
 import { add, find, getBrothers, liveRecords, remove, update } from '../helpers/ControlRecordTreeMgr'
 import { asObservation } from '../helpers/fieldTypes'
 import { getErrors, hasErrors, NOTE_ALONE } from '../helpers/findings'
+import { isOfForm } from '../helpers/formNamespace'
 import { formRequests } from '../helpers/media/FormRequests'
-import { reportingRecords, withRoomForMedia, withSavedValues } from '../helpers/reactions'
+import { reportingRecords, withRoomForMedia } from '../helpers/reactions'
 import { plainCopy } from '../helpers/scripts/plainCopy'
 import { ScriptRunner } from '../helpers/scripts/ScriptRunner'
 import { translator } from '../helpers/translator'
@@ -93,17 +94,20 @@ export class Container {
     protected properties: ContainerProperties,
   ) {
     const { metadata, observations, collapse, validateForm } = properties
-    this.runner = this.newRunner()
+    const isRecorded = observations.some(isOfForm(metadata))
+    // A script that counts the weeks until today would write over what was right on the day of the visit.
+    this.runner = this.newRunner(isRecorded)
     this.collapse = collapse
     this.controls = metadata.controls.map(asObservation)
     const built = build({ ...metadata, controls: this.controls }, observations)
     const data = withRoomForMedia(this.runner.execute(metadata.events?.onFormInit, built))
     this.state = { data, form: this.access(), marked: false, collapse: collapseTo(collapse) }
     const reporting = reportingRecords(liveRecords(data), validateForm)
-    if (reporting.length) {
-      this.state = { ...this.state, data: withSavedValues(data, this.react(data, reporting)), marked: true }
+    if (reporting.length || isRecorded) {
+      this.state = { ...this.state, data: this.react(data, reporting), marked: true }
       this.collapse = undefined
     }
+    this.runner = this.newRunner()
     this.state = { ...this.state, ...this.alertsNotice() }
   }
 
@@ -142,10 +146,15 @@ export class Container {
     return () => void this.listeners.delete(listener)
   }
 
-  protected newRunner(): ScriptRunner {
+  protected newRunner(keepsValues = false): ScriptRunner {
     const { metadata } = this.properties
     const alert = (text: string) => void this.alerts.push(text)
-    return new ScriptRunner(this.services, { patient: patientRecord(this.properties), form: metadata, alert })
+    return new ScriptRunner(this.services, {
+      patient: patientRecord(this.properties),
+      form: metadata,
+      alert,
+      keepsValues,
+    })
   }
 
   protected access(): FormAccess {

@@ -1,11 +1,17 @@
 import { Constants } from '../constants'
-import type { ControlDefinition } from '../contracts'
+import type { ControlDefinition, FormObservation } from '../contracts'
 
 /** What paths of a form start with. */
 export interface FormName {
   readonly name: string
   readonly version: string
 }
+
+/** Whether an observation was recorded with the form. */
+export const isOfForm =
+  ({ name, version }: FormName) =>
+  ({ formFieldPath }: FormObservation): boolean =>
+    Boolean(formFieldPath?.startsWith(`${name}.${version}/`))
 
 /** Path of all instances of a control at one place, without their numbers. */
 export const getKeyPrefixForControl = (

@@ -109,7 +109,7 @@ describe('a component that the host registers', () => {
     const events = { onValueChange: 'form => form.getById(2).setValue((form.getById(2).getValue() ?? "") + "+")' }
     const form = show([anObs(1, 'Rating', { events }), anObs(2)], [saved('1-0', 3, { comment: 'as told' })])
     for (const value of [3, '3', 4]) act(() => props().onChange?.(value, [], true))
-    expect(form.getValue().observations).toMatchObject([{ value: 4, comment: 'as told' }, { value: '++' }])
+    expect(form.getValue().observations).toMatchObject([{ value: 4, comment: 'as told' }, { value: '+' }])
   })
 
   it('may have its values read and written by scripts through a mapper that builds on the library’s', () => {
@@ -119,10 +119,11 @@ describe('a component that the host registers', () => {
         return String(super.getValue(control, value)).toUpperCase()
       }
     }
-    register('Finding')
+    const props = register<DatatypeProps>('Finding')
     valueMapperStore.registerValueMapper('Finding', new InCapitals())
     const events = { onValueChange: 'form => form.getById(2).setValue(form.getById(1).getValue())' }
-    const form = show([anObs(1, 'Finding', { events }), anObs(2)], [saved('1-0', anAnswer('Malaria'))])
+    const form = show([anObs(1, 'Finding', { events }), anObs(2)])
+    act(() => props().onChange?.(anAnswer('Malaria')))
     expect(form.getValue().observations[1]).toMatchObject({ value: 'MALARIA' })
   })
 
@@ -172,10 +173,10 @@ describe('a component that the host registers', () => {
     const events = { onValueChange: 'form => form.getById(3).setValue((form.getById(3).getValue() ?? "") + "+")' }
     const counted = anObs(2, 'Numeric', { events, hiAbsolute: 250 })
     const form = show([aSection(1, [counted, anObs(3)])], [saved('2-0', 7)])
-    expect(form.getValue().observations).toMatchObject([{ value: 7 }, { value: '+' }])
+    expect(form.getValue().observations).toMatchObject([{ value: 7 }])
     fireEvent.change(document.querySelector('input') as Element, { target: { value: '300' } })
     expect(form.getValue()).toMatchObject({
-      observations: [{ value: '300' }, { value: '++' }],
+      observations: [{ value: '300' }, { value: '+' }],
       errors: [[{ message: 'minMaxRange' }]],
     })
   })

@@ -6,6 +6,14 @@ import { readValue, writeValue } from './scriptValues'
 /** Null for a lookup that found nothing. */
 type Handle = number | null
 
+export interface Surroundings {
+  readonly patient: unknown
+  /** Shows the person a text. */
+  readonly alert: (text: string) => void
+  /** Scripts show, hide, enable and disable, but whatever they write stays as it is. */
+  readonly keepsValues?: boolean
+}
+
 /**
  * One run of a form's script. Lookups see the form as it was when the run started; writes make the tree that it leaves.
  */
@@ -16,8 +24,7 @@ export class FormContext {
 
   constructor(
     public tree: ControlRecord,
-    private readonly patient: unknown,
-    private readonly alert: (text: string) => void,
+    private readonly surroundings: Surroundings,
   ) {
     this.start = tree
     this.records = liveRecords(tree)
@@ -28,11 +35,12 @@ export class FormContext {
     get: (name: string, index: number) => this.point(this.records.filter(record => nameOf(record) === name)[index]),
     getById: (id: unknown) =>
       this.point(this.records.find(({ control }) => Number.parseInt(control?.id ?? '', 10) === id)),
-    getPatient: () => this.patient,
+    getPatient: () => this.surroundings.patient,
     getValue: (handle: Handle) => this.read(handle, readValue),
     getEnabled: (handle: Handle) => this.read(handle, ({ enabled }) => enabled),
     getHidden: (handle: Handle) => this.read(handle, ({ hidden }) => hidden),
     setValue: (handle: Handle, value: unknown) => {
+      if (this.surroundings.keepsValues) return
       const note = this.read(handle, record => record.value.comment)
       this.write(handle, record => withNote(writeValue(record, value), note))
     },
@@ -43,13 +51,14 @@ export class FormContext {
     getRecords: () => toPlain(this.tree),
     getRootRecord: () => toPlain(this.start),
     getCurrentRecord: (handle: Handle) => this.read(handle, toPlain),
-    alert: (text: string) => this.alert(text),
+    alert: (text: string) => this.surroundings.alert(text),
     set: (plain: PlainRecord | null) => this.point(recordFor(this.tree, plain)),
     update: (plain: PlainRecord) => {
       const target = recordFor(this.tree, plain)
       if (!target) return undefined
       const { enabled = target.enabled, hidden = target.hidden } = plain
-      const written = withFlags(withValuesOf(target, plain), Boolean(enabled), Boolean(hidden))
+      const valued = this.surroundings.keepsValues ? target : withValuesOf(target, plain)
+      const written = withFlags(valued, Boolean(enabled), Boolean(hidden))
       this.tree = update(this.tree, target.key, () => written)
       return this.point(written)
     },

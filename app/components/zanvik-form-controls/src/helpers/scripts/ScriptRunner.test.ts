@@ -7,15 +7,21 @@ import { aForm, aHost, anAnswer, anObs, aSection, saved } from '../../testForms'
 const scripts = new Scripts()
 beforeAll(() => scripts.ready())
 
+const onValueChange = (text: string) => ({ events: { onValueChange: text } })
 const path = (at: string) => `Visit (Adult) 1.5+.2/${at}`
 
-/** Opens a form with a script of its own and answers what its records hold, by their place. */
+/**
+ * Runs a script on a form and answers what its records hold, by their place: as a new form is opened, or after that, where
+ * something is recorded.
+ */
 function run(script: string, controls: ControlDefinition[], observations: readonly FormObservation[] = []) {
+  const later = { ...anObs(99, 'Text', onValueChange(script)), concept: undefined }
   const container = new Container(aHost(scripts), {
-    metadata: aForm(controls, script),
+    metadata: observations.length ? aForm([...controls, later]) : aForm(controls, script),
     observations,
     patient: { uuid: 'patient-1' },
   })
+  if (observations.length) container.getState().form.onValueChanged(path('99-0'), { value: 'now' })
   const values = () =>
     Object.fromEntries(
       container.getValue().observations.map(({ formFieldPath, value }) => [formFieldPath?.split('.2/')[1], value]),
@@ -24,7 +30,6 @@ function run(script: string, controls: ControlDefinition[], observations: readon
 }
 
 const repeated = { flags: { addMore: true } }
-const onValueChange = (text: string) => ({ events: { onValueChange: text } })
 
 describe('scripts of a form', () => {
   it('find controls by name and number, and the patient, each lookup with a handle of its own', () => {
@@ -112,7 +117,7 @@ describe('scripts of a form', () => {
     expect(container.getValue().errors).toBeUndefined()
   })
 
-  it('run for what a control holds on opening, and one after the other for what they change', () => {
+  it('run for what a new form begins with, and one after the other for what they change', () => {
     const sum =
       'form => form.get("Concept 3").setValue(Number(form.get("Concept 1").getValue()) + Number(form.get("Concept 2").getValue()))'
     const controls = [
@@ -121,23 +126,34 @@ describe('scripts of a form', () => {
       anObs(3, 'Numeric', onValueChange('form => form.get("Concept 4").setValue("told")')),
       anObs(4),
     ]
-    const { values, onValueChanged } = run('', controls, [saved('1-0', 1), saved('2-0', 2)])
+    const begins = 'form => { form.getById(1).setValue(1); form.getById(2).setValue(2) }'
+    const { values, onValueChanged } = run(begins, controls)
     expect(values()).toMatchObject({ '3-0': 3, '4-0': 'told' })
     onValueChanged(path('2-0'), { value: '5' })
     expect(values()).toMatchObject({ '3-0': 6 })
   })
 
-  it('leave what was saved as it is when the form is opened, but for what they hide, until somebody edits it', () => {
-    const count = onValueChange(
-      'form => { form.getById(2).setValue(24); form.getById(3).setValue(undefined); form.getById(3).setHidden(true) }',
+  it('change nothing of a recorded form as it is opened, but show and lock by what is recorded', () => {
+    const doubled = onValueChange('form => { const b = form.getById(2); b.setValue(form.getById(1).getValue() * 2) }')
+    const tooHigh = 'form.getById(2).getValue() > 20'
+    const judged = onValueChange(
+      `form => { const c = form.getById(3); c.setHidden(${tooHigh}); if (${tooHigh}) c.setValue(undefined) }`,
     )
-    const controls = [anObs(1, 'Date', count), anObs(2, 'Numeric'), anObs(3)]
-    const before = [saved('1-0', '2026-01-31'), saved('2-0', 20), saved('3-0', 'hidden')]
-    const { values, onValueChanged } = run('', controls, before)
-    const kept = { '1-0': '2026-01-31', '2-0': 20, '3-0': undefined }
-    expect(values()).toEqual(kept)
-    onValueChanged(path('1-0'), { value: '2026-01-30' })
-    expect(values()).toEqual({ ...kept, '1-0': '2026-01-30', '2-0': 24 })
+    const begins =
+      'form => { for (const id of [4, 5]) { form.getById(id).setValue(9); form.getById(id).setHidden(true) } }'
+    const form = aForm(
+      [anObs(1, 'Numeric', doubled), anObs(2, 'Numeric', judged), anObs(3), anObs(4), anObs(5, 'Numeric')],
+      begins,
+    )
+    // The second was corrected by hand, and the fifth emptied. None of it has been sent yet.
+    const entered = [saved('1-0', '15'), saved('2-0', '18'), saved('3-0', 'seen'), saved('4-0', 'kept')]
+    const observations = entered.map(({ uuid: _, ...observation }) => observation)
+    const container = new Container(aHost(scripts), { metadata: form, observations })
+    const values = () => container.getValue().observations.map(({ value }) => value)
+    expect(values()).toEqual(['15', '18', 'seen', 'kept'])
+    expect(container.getState().data.children?.map(({ hidden }) => hidden)).toEqual([false, false, false, true, true])
+    container.getState().form.onValueChanged(path('1-0'), { value: '16' })
+    expect(values()).toEqual(['16', 32, 'kept'])
   })
 
   it('that never agree come to an end', () => {

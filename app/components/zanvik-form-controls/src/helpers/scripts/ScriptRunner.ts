@@ -3,7 +3,7 @@ import type { ControlRecord } from '../ControlRecord'
 import { find } from '../ControlRecordTreeMgr'
 import type { FormName } from '../formNamespace'
 import { changedValues } from '../values'
-import { FormContext, nameOf } from './FormContext'
+import { FormContext, nameOf, type Surroundings } from './FormContext'
 import { FORM_EVENTS } from './formEvents'
 
 /** How often the script of one control runs for one change. Scripts that never agree on their values end here. */
@@ -11,26 +11,23 @@ const MOST_RUNS = 10
 
 const scriptOf = (record: ControlRecord | undefined): string | undefined => record?.control?.events?.onValueChange
 
-interface Surroundings {
-  readonly patient: unknown
+interface OfForm extends Surroundings {
   /** Whose scripts they are, for those who mend them. */
   readonly form: FormName
-  /** Shows the person a text. */
-  readonly alert: (text: string) => void
 }
 
 /** Runs the scripts that a form's author wrote, for one patient. */
 export class ScriptRunner {
   constructor(
     private readonly services: Pick<FormServices, 'scripts'>,
-    private readonly surroundings: Surroundings,
+    private readonly surroundings: OfForm,
   ) {}
 
   /** Answers the tree as the script leaves it. `owner` is the control that has the script; else it is the form's own. */
   execute(text: string | undefined, tree: ControlRecord, owner?: ControlRecord): ControlRecord {
     if (!text?.trim()) return tree
-    const { patient, form, alert } = this.surroundings
-    const context = new FormContext(tree, patient, alert)
+    const { form } = this.surroundings
+    const context = new FormContext(tree, this.surroundings)
     try {
       this.services.scripts.load('', { prelude: FORM_EVENTS }).call('runFormEvent', [text], context.bridge)
     } catch (cause) {
