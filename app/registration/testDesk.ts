@@ -22,6 +22,8 @@ interface DeskOptions {
   readonly patients?: number
   /** The login location. */
   readonly place?: string
+  /** Of the server, in place of the sample's. */
+  readonly properties?: Readonly<Record<string, string>>
   /** Laid over the sample's settings and extensions; null takes one away. */
   readonly config?: object
   readonly extensions?: object
@@ -30,8 +32,10 @@ interface DeskOptions {
   readonly services?: Registrations
 }
 
-async function configuredDevice({ platform, patients = 3, place, config, extensions, script }: DeskOptions) {
+async function configuredDevice(options: DeskOptions) {
+  const { platform, patients = 3, place, properties, config, extensions, script } = options
   const server = createServer({ patients })
+  Object.assign(server.hospital.properties, properties)
   const device = await (await aDevice({ platform, server, hasTimers: true })).setUp('nurse', place)
   const changes = {
     'app.json': { config: config ?? {} },

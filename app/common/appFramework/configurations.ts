@@ -15,6 +15,8 @@ interface PatientConfig {
   readonly [setting: string]: unknown
 }
 
+/** Without these names there is a substitute: a hospital writes them by hand, and one with a slip isn't stored. */
+export const REPLACEABLE: readonly string[] = ['genderMap', 'relationshipTypeMap']
 const SEXES: Names = { F: 'Female', M: 'Male' }
 
 /**

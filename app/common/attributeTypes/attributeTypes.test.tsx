@@ -88,7 +88,7 @@ it('an update names the live attribute that it changes or clears, and leaves out
 describe('the field of an attribute', () => {
   it.each([
     [formats.text, 'Farmer', 'Farmer', true],
-    [formats.freeText, ' Farmer', ' Farmer', false],
+    [formats.freeText, ' Farmer', 'Farmer', false],
     [formats.patternedText, 'P12', 'P12', true],
     [formats.patternedText, '12', '12', false],
     [formats.integer, '0', '0', true],

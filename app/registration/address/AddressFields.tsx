@@ -12,7 +12,8 @@ interface AddressProps {
 }
 
 const Level = observer(({ controller, fieldValidation, level }: AddressProps & { level: ShownLevel }) => {
-  const { addressField: field, name, required } = level
+  const { addressField: field, name } = level
+  const required = controller.isRequired(level)
   const isIllegal = controller.isIllegal(level)
   const rule = fieldValidation?.[field]
   const objection = objectionTo(controller.textOf(field), { required, rule })
@@ -31,6 +32,7 @@ const Level = observer(({ controller, fieldValidation, level }: AddressProps & {
         source={({ term }) => controller.getAddressEntryList(field, term)}
         responseMap={answer => controller.getAddressDataResults(answer)}
         onChange={text => controller.change(field, text)}
+        onBlur={() => void controller.takeTyped()}
         onSelect={suggestion => controller.addressFieldSelected(field, suggestion)}
       />
     </Field>

@@ -7,8 +7,10 @@ async function anAddress(
   showAddressFieldsTopDown: boolean,
   saved: Record<string, string> = {},
   platform?: (typeof platforms)[number],
+  strictAutocompleteFromLevel = 'countyDistrict',
 ) {
-  const { page, device } = await aDesk({ platform, config: { addressHierarchy: { showAddressFieldsTopDown } } })
+  const addressHierarchy = { showAddressFieldsTopDown, strictAutocompleteFromLevel }
+  const { page, device } = await aDesk({ platform, config: { addressHierarchy } })
   // A block that the store finds before "Kafal", with a village of its own.
   const level = (levelId: number, addressField: string) => ({
     levelId,
@@ -39,12 +41,17 @@ async function anAddress(
     fields.change(field, offer.value)
     fields.addressFieldSelected(field, offer)
   }
-  const where = (test: 'isIllegal' | 'isReadOnly') =>
+  const type = (field: string, text: string) => {
+    fields.change(field, text)
+    return fields.takeTyped()
+  }
+  const where = (test: 'isIllegal' | 'isReadOnly' | 'isRequired') =>
     fields.shownLevels.filter(each => fields[test](each)).map(({ name }) => name)
   return {
     fields,
     offers,
     pick,
+    type,
     where,
     texts: () => fields.shownLevels.map(({ addressField }) => fields.textOf(addressField)),
   }
@@ -66,6 +73,15 @@ it.each(platforms)(
   },
 )
 
+it('a village that is typed in full counts as picked where the list knows it once, and an unknown one changes no other', async () => {
+  const { pick, type, texts, where } = await anAddress(false)
+  await pick('cityVillage', 'Banj')
+  await type('cityVillage', 'khet (upper) ')
+  expect([texts(), where('isIllegal')]).toEqual([['Khet (Upper)', 'Kafal', 'Lower District', 'Zanvaria'], []])
+  await type('cityVillage', 'Khet')
+  expect([texts(), where('isIllegal')]).toEqual([['Khet', 'Kafal', 'Lower District', 'Zanvaria'], []])
+})
+
 it('from the top down, a strict level waits for the one above, and is searched under it', async () => {
   const { fields, offers, pick, where, texts } = await anAddress(true)
   expect(where('isReadOnly')).toEqual(['District', 'Block'])
@@ -80,6 +96,23 @@ it('from the top down, a strict level waits for the one above, and is searched u
     ['Zanvari', '', '', ''],
     ['District', 'Block'],
   ])
+})
+
+it('from the top down, what leads to a required level is required while that is locked', async () => {
+  const saved = {
+    country: 'Zanvaria',
+    stateProvince: 'Lower District',
+    countyDistrict: 'Rampur',
+    cityVillage: 'Banjkot',
+  }
+  const { fields, pick, texts, where } = await anAddress(true, saved, undefined, 'cityVillage')
+  expect(where('isRequired')).toEqual(['Village'])
+  fields.change('countyDistrict', '')
+  expect([texts()[3], where('isReadOnly'), where('isRequired')]).toEqual(['', ['Village'], ['Block', 'Village']])
+  fields.change('country', '')
+  expect(where('isRequired')).toEqual(['Country', 'Village'])
+  await pick('country', 'Zan')
+  expect(where('isRequired')).toEqual(['District', 'Village'])
 })
 
 it('from the top down, a saved place is found by its whole name', async () => {

@@ -1,5 +1,7 @@
 import { action, observable } from 'mobx'
 import type { AddressMatch } from '../../common/records/metadata'
+import { shareCall } from '../../common/util/calls/shareCall'
+import { withoutAccents } from '../../common/util/text/text'
 import type { RegistrationServices } from '../registrationServices'
 import type { AddressLevel } from '../start/settings'
 import type { AddressAnswer, AddressSuggestion } from './addressHierarchyService'
@@ -26,6 +28,8 @@ export class AddressFieldsController {
   private readonly selectedValue = observable<Record<string, string | undefined>>({})
   /** By field: the place that the level below is searched under. */
   private readonly selectedUuid = new Map<string, string>()
+  /** The field that was typed into last, until its text is chosen or looked up. */
+  private typedField: string | undefined
 
   constructor(
     private readonly services: Pick<RegistrationServices, 'addressHierarchyService' | 'settings'>,
@@ -69,6 +73,14 @@ export class AddressFieldsController {
     return !this.textOf(parent.addressField) || this.isIllegal(parent)
   }
 
+  /** A locked field demands nothing, so the one that opens it must be filled. */
+  isRequired(level: ShownLevel): boolean {
+    if (level.required || this.isReadOnly(level)) return level.required === true
+    const below = this.levels.slice(this.indexOf(level.addressField) + 1)
+    const open = below.findIndex(each => !this.isReadOnly(each))
+    return below.slice(0, open < 0 ? undefined : open).some(({ required }) => required)
+  }
+
   getAddressEntryList(field: string, text: string): Promise<AddressAnswer> {
     const parentUuid = this.isTopDown ? this.selectedUuid.get(this.above(field)[0]?.addressField ?? '') : undefined
     return this.services.addressHierarchyService.search(field, text.trim(), parentUuid)
@@ -80,8 +92,21 @@ export class AddressFieldsController {
 
   /** Every change of a level's text, typed or picked. */
   readonly change = action((field: string, text: string) => {
+    this.typedField = field
     this.address[field] = this.isTopDown && !text ? null : text
     this.clearFields(field)
+  })
+
+  /** A name that was typed in full counts as picked, if only one place has it. */
+  readonly takeTyped = shareCall(async () => {
+    const { typedField: field } = this
+    const text = field && this.textOf(field)
+    if (!field || !text) return
+    this.typedField = undefined
+    const typed = withoutAccents(text.trim())
+    const places = this.getAddressDataResults(await this.getAddressEntryList(field, text))
+    const [place, ...others] = places.filter(({ value }) => withoutAccents(value) === typed)
+    if (place && others.length === 0 && this.textOf(field) === text) this.addressFieldSelected(field, place)
   })
 
   /**
@@ -89,6 +114,7 @@ export class AddressFieldsController {
    * nothing.
    */
   readonly addressFieldSelected = action((field: string, { addressField: entry }: AddressSuggestion) => {
+    this.typedField = undefined
     this.selectedUuid.set(field, entry.uuid)
     let place: AddressMatch | null | undefined = entry
     for (const filled of [field, ...this.above(field).map(level => level.addressField)]) {

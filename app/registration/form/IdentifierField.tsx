@@ -71,10 +71,19 @@ const Parts = observer(({ form, identifier, id }: IdentifierProps & { id: string
 
 export const IdentifierField = observer(({ form, identifier }: IdentifierProps) => {
   const { text, number, enterId, isMarkedRequired } = identifierInputs(identifier, form.isNew, form.config)
+  const translate = useTranslate()
   const ownId = useId()
+  const mayBeNew = number && !form.isNew && identifier.hasIdentifierSources()
   const id = identifier.isPrimary() ? 'registrationNumber' : ownId
   return (
-    <Field id={id} label={identifier.identifierType.name} required={isMarkedRequired} group={!number} wide={enterId}>
+    <Field
+      id={id}
+      label={identifier.identifierType.name}
+      required={isMarkedRequired}
+      hint={mayBeNew && translate('REGISTRATION_EMPTY_FOR_NEW_NUMBER_KEY')}
+      group={!number}
+      wide={enterId}
+    >
       {text ? (
         <p className="value">
           <IdentifierText identifier={identifier} />

@@ -98,12 +98,14 @@ export function Names({ form }: Parts) {
   ].map((placeholder = '', index) => ({ id: `${PARTS[index]?.[0]}Local`, placeholder }))
   return (
     <>
-      {local.showNameField && <Name form={form} label={local.labelForNameField} parts={localParts} takesFocus />}
+      {local.showNameField && (
+        <Name form={form} label={local.labelForNameField} parts={localParts} takesFocus={form.takesFocus} />
+      )}
       <Name
         form={form}
         label={translate('REGISTRATION_LABEL_PATIENT_NAME')}
         parts={parts}
-        takesFocus={!local.showNameField}
+        takesFocus={form.takesFocus && !local.showNameField}
       />
       {form.showCasteSameAsLastName() && <CasteTie form={form} />}
     </>

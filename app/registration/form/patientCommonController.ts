@@ -24,6 +24,7 @@ let lastKey = 0
 export class PatientCommonController {
   readonly key = ++lastKey
   readonly isNew: boolean
+  readonly takesFocus: boolean
   readonly config: FormConfig
   readonly sections: readonly FormSection[]
   readonly address: AddressFieldsController
@@ -44,6 +45,8 @@ export class PatientCommonController {
   constructor(
     private readonly services: RegistrationServices,
     readonly patient: PatientForm,
+    /** Of the form that this one takes the place of, on a screen where somebody is at work. */
+    earlierConcepts?: Load<DeathConcept[] | undefined>,
   ) {
     const { dynamicResourceLoader, settings } = services
     this.isNew = !patient.uuid
@@ -57,10 +60,13 @@ export class PatientCommonController {
       .map(each => new FormSection(each, patient))
     this.address = new AddressFieldsController(services, patient.address)
     this.relationships = new PatientRelationshipController(services, patient)
-    this.deathConcepts = new Load(
-      () => getDeathConcepts(services),
-      concepts => !concepts,
-    )
+    this.takesFocus = !earlierConcepts
+    this.deathConcepts =
+      earlierConcepts ??
+      new Load(
+        () => getDeathConcepts(services),
+        concepts => !concepts,
+      )
     for (const rule of dynamicResourceLoader.sectionRules.values()) this.applyRule(rule)
     model(this, { services: false })
   }
@@ -68,7 +74,7 @@ export class PatientCommonController {
   /** Nothing here is waited for: the form works while the server keeps silent. */
   start(): () => void {
     void this.address.start()
-    void this.deathConcepts.run()
+    if (this.deathConcepts.state !== 'shown') void this.deathConcepts.run()
     this.takeAsSaved()
     return () => this.stopWatching()
   }

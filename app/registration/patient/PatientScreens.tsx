@@ -132,8 +132,8 @@ export const EditPatient = screen(
     return (
       <Layout headerExtension={form && <PrintOptions patient={form.patient} />} leavePrompt={leavePrompt}>
         {form ? (
-          <Form key={form.key} controller={controller} onSubmit={() => controller.update()}>
-            <StoredPatient form={form} isDigitized={controller.isDigitized} />
+          <Form controller={controller} onSubmit={() => controller.update()}>
+            <StoredPatient key={form.key} form={form} isDigitized={controller.isDigitized} />
           </Form>
         ) : (
           <NoPatient load={controller.loading} />

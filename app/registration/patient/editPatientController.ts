@@ -76,7 +76,11 @@ export class EditPatientController {
   private show(profile: PatientProfile): void {
     if (!this.isShown) return
     this.endForm?.()
-    this.form = new PatientCommonController(this.services, this.services.openmrsPatientMapper.map(profile))
+    this.form = new PatientCommonController(
+      this.services,
+      this.services.openmrsPatientMapper.map(profile),
+      this.form?.deathConcepts,
+    )
     this.endForm = this.form.start()
   }
 }

@@ -56,7 +56,10 @@ describe.each(platforms)('a patient on %s', platform => {
     expect(desk.page.session.unsaved).toBe(false)
   })
 
-  it("whose typed number turns out to be somebody else's reaches the server once it is corrected", async () => {
+  it.each([
+    ['corrected', 'ZAN888112', 'ZAN888112'],
+    ['emptied, as people without a card need', '', 'ZAN700001'],
+  ])("whose typed number turns out to be somebody else's reaches the server once it is %s", async (_, typed, given) => {
     const desk = await aDesk({ platform })
     const { patients } = desk.server.hospital
     const identifiers = people.samir.identifiers?.map(each => ({ ...each, identifier: 'ZAN888111' }))
@@ -71,11 +74,11 @@ describe.each(platforms)('a patient on %s', platform => {
 
     const { screen: editing, form } = await desk.edit(uuid)
     expect(form.patient.primaryIdentifier).toMatchObject({ isUnconfirmed: true, text: 'ZAN888111' })
-    type(form.patient.primaryIdentifier, 'ZAN888112')
-    expect(desk.page.session.unsaved).toBe(true)
+    type(form.patient.primaryIdentifier, typed)
+    expect([desk.page.session.unsaved, form.patient.primaryIdentifier?.isIdentifierRequired()]).toEqual([true, false])
     await editing.update()
     await desk.device.synchronise()
-    expect([patients.ownerOf('ZAN888112'), patients.ownerOf('ZAN888111')]).toEqual([uuid, 'elsewhere'])
+    expect([patients.ownerOf(given), patients.ownerOf('ZAN888111')]).toEqual([uuid, 'elsewhere'])
     expect((await desk.edit(uuid)).form.patient.primaryIdentifier).toMatchObject({ isUnconfirmed: false })
   })
 
@@ -389,7 +392,14 @@ describe('a save that is refused', () => {
     const keys = ['birthdate', 'list.0.number', 'age.days', 'empty', 'caste']
     const validators = Object.fromEntries(keys.map(key => [key, { method, errorMessage: key }]))
     const [birthdate, caste] = [new Date(0), { uuid: '1', name: 'caste' }]
-    const snapshot = { caste: 'x', birthdate, age: { days: 0 }, empty: null, list: [{ number: '7' }], constructor: 'x' }
+    const snapshot = {
+      caste: 'x ',
+      birthdate,
+      age: { days: 0 },
+      empty: null,
+      list: [{ number: '7' }],
+      constructor: 'x',
+    }
     expect(ValidationUtil.validate(snapshot, [caste], validators)).toEqual(['caste', 'birthdate', 'list.0.number'])
     expect(method.mock.calls.slice(0, 2)).toEqual([
       ['caste', 'x', caste],

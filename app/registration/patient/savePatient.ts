@@ -45,6 +45,7 @@ export async function savePatient(
     return await stayUntilSaved(router, async () => {
       const missing = await spinner.forAjaxPromise(form.relationships.objection())
       if (missing) return refuse(missing)
+      await form.address.takeTyped()
       const { data } = await spinner.forAjaxPromise(store())
       if (!data?.patient?.uuid || data.error)
         throw new Error(`The store did not take the patient: ${JSON.stringify(data?.error)}`)

@@ -1,12 +1,13 @@
 import type { FieldValidators } from '../../common/appFramework/dynamicResourceLoader'
 import type { AttributeType } from '../../common/domain/registration/attributeFormatter'
+import { withoutBlanks } from '../../common/util/text/text'
 
-/** Every value under its dotted path, depth first. A date is one value. */
+/** Every value as it is saved, under its dotted path, depth first. A date is one value. */
 function flatten(record: object, above = ''): (readonly [key: string, value: unknown])[] {
   return Object.entries(record).flatMap(([name, value]) =>
     typeof value === 'object' && !(value instanceof Date)
       ? flatten(value ?? {}, `${above}${name}.`)
-      : [[above + name, value] as const],
+      : [[above + name, withoutBlanks(value)] as const],
   )
 }
 

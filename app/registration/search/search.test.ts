@@ -94,10 +94,15 @@ it('opens the one patient with a number, lists several, and on Back lists the on
   expect([names(), screen.searchParameters.name]).toEqual([['Meera', 'Meena'], ''])
   await search({ registrationNumber: 'XYZ' })
   expect(screen.results?.firstPage.state).toBe('empty')
-  await search({ registrationNumber: 'ZAN20090' })
-  expect([names(), page.navigation.current]).toEqual([['Meena'], 'search'])
-  await search({ registrationNumber: '44-1207' })
-  await vi.waitFor(() => expect(page.navigation.parameters.patientUuid).toBe(people.meena.uuid))
+  for (const part of ['ZAN20090', '0900']) {
+    await search({ registrationNumber: part })
+    expect([names(), window.location.hash]).toEqual([['Meena'], expect.stringContaining('/search?')])
+  }
+  for (const whole of ['44-1207', '200900 ', 'zan200900']) {
+    await open(SearchPatientController, 'search')
+    await search({ registrationNumber: whole })
+    await vi.waitFor(() => expect(page.navigation.parameters.patientUuid).toBe(people.meena.uuid))
+  }
   const back = await open(SearchPatientController, 'search', { registrationNumber: '44-1207' })
   await vi.waitFor(() => expect(back.results?.rows).toHaveLength(1))
   expect(page.navigation.current).toBe('search')

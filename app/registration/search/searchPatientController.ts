@@ -15,13 +15,20 @@ import { SearchResults } from './searchResults'
 const asksForDialog = (path: string) => new URLSearchParams(path.split('?')[1]).get('launch') === 'dialog'
 
 /**
- * The prefix need not be typed. But a number that only begins with the typed one is another's: whoever has that may live
- * where this device doesn't work.
+ * A prefix of the hospital's need not be typed. But a number that only begins or ends with the typed one is another's:
+ * whoever has that may live where this device doesn't work.
  */
-const hasNumber = ({ identifier, extraIdentifiers }: ResultRow, typed: string) =>
-  [identifier, ...Object.values(extraIdentifiers)].some(number =>
-    number?.toLowerCase().endsWith(typed.trim().toLowerCase()),
+function hasNumber(
+  { patientConfiguration: { identifierTypes } }: RegistrationServices,
+  { identifier, extraIdentifiers }: ResultRow,
+  typed: string,
+): boolean {
+  const prefixes = identifierTypes.flatMap(({ identifierSources = [] }) =>
+    identifierSources.map(({ prefix }) => prefix),
   )
+  const meant = ['', ...prefixes].map(prefix => (prefix + typed.trim()).toLowerCase())
+  return [identifier, ...Object.values(extraIdentifiers)].some(number => meant.includes(number?.toLowerCase() ?? ''))
+}
 
 /** Finds patients. A form writes what is searched into the screen's address, and the address decides the list. */
 export class SearchPatientController {
@@ -81,7 +88,7 @@ export class SearchPatientController {
     })
     const found = await this.services.spinner.forAjaxPromise(this.followQuery())
     const [only, ...others] = found && found === this.results ? found.rows : []
-    if (only && others.length === 0 && hasNumber(only, registrationNumber))
+    if (only && others.length === 0 && hasNumber(this.services, only, registrationNumber))
       openAddress(this.services, this.addressOf(config.searchByIdForwardUrl, only))
   }
 

@@ -1,3 +1,4 @@
+import { REPLACEABLE } from '../../common/appFramework/configurations'
 import type { RuntimeServices } from '../../common/appFramework/runtimeServices'
 import { SessionFailure } from '../../common/auth/sessionFailure'
 import type { OfflineService } from '../../common/offline/offlineService'
@@ -145,7 +146,8 @@ export class Initialization {
     const { configurations, configurationService } = this.services
     await configurations.load(names)
     const stored = await configurationService.getConfigurations(names)
-    if (names.some(name => stored[name] === undefined)) throw new SessionFailure('REGISTRATION_NOT_SET_UP_KEY')
+    if (names.some(name => stored[name] === undefined && !REPLACEABLE.includes(name)))
+      throw new SessionFailure('REGISTRATION_NOT_SET_UP_KEY')
   }
 
   /** It only fills in a new patient's address, so the desk can do without it. */

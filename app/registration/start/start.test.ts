@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { platforms } from '../../../tests/device/testDevice'
 import { people } from '../../common/records/testRecords'
 import { ownPath } from '../addresses'
 import { NavigationController } from '../header/navigationController'
@@ -63,6 +64,18 @@ it('opens no screen without a login, or without the kinds of numbers', async () 
   await expect(page.navigation.go('search')).rejects.toBeDefined()
   expect([askedForLogin.mock.calls.length, page.navigation.current, page.spinner.isWaiting]).toEqual([1, '', false])
 })
+
+it.each(platforms)(
+  'registers on %s also where the hospital has slipped in the names of sexes and roles',
+  async platform => {
+    const { page, newPatient } = await aDesk({
+      platform,
+      properties: { 'mrs.genders': '{"F": "Female", "M": "Male",}', 'zanvik.relationshipTypeMap': 'Doctor, Nurse' },
+    })
+    await (await newPatient()).create()
+    expect([page.navigation.current, page.settings.genderMap]).toEqual(['patient.edit', { F: 'Female', M: 'Male' }])
+  },
+)
 
 it('opens the search as it looked last, without the store, and then follows the configuration or tells what is missing', async () => {
   const { page, device } = await aDesk()

@@ -1,5 +1,6 @@
 import { recordNames } from '../../util/constants/constants'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
+import { withoutBlanks } from '../../util/text/text'
 
 /** The server's names for what an attribute holds. Of each pair the first is for persons, the second for programs. */
 export const attributeFormats = {
@@ -65,7 +66,8 @@ function writeConcept(type: AttributeType, { conceptUuid, value }: ChosenConcept
   return { value: answer?.description ?? (typeof value === 'string' ? value : null), hydratedObject: conceptUuid }
 }
 
-function write(type: AttributeType, value: unknown): Partial<WrittenAttribute> {
+function write(type: AttributeType, entered: unknown): Partial<WrittenAttribute> {
+  const value = withoutBlanks(entered)
   if (value === '' || value === null || value === undefined) return { voided: true }
   if (type.format === attributeFormats.concept) return writeConcept(type, value)
   if (isDateFormat(type.format)) return { value: DateUtil.getDateWithoutTime(value as DateValue) }

@@ -1,5 +1,6 @@
 import type { PatientIdentifier, PersonAddress, PersonRecord } from '../../records/patient'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
+import { withoutBlanks } from '../../util/text/text'
 import { AttributeFormatter, type AttributeType } from './attributeFormatter'
 import type { Identifier } from './identifier'
 import { hasParts, type PatientForm, type TypedAge } from './patient'
@@ -44,9 +45,8 @@ export class CreatePatientRequestMapper {
 
   mapFromPatient(attributeTypes: readonly AttributeType[], patient: PatientForm): PatientProfileRequest {
     const { uuid } = patient
-    // A tablet's keyboard puts a blank after a word.
-    const [givenName, middleName, familyName] = [patient.givenName, patient.middleName, patient.familyName].map(part =>
-      part?.trim(),
+    const [givenName, middleName, familyName] = [patient.givenName, patient.middleName, patient.familyName].map(
+      withoutBlanks,
     )
     const person = {
       names: [
@@ -91,7 +91,8 @@ export class CreatePatientRequestMapper {
   }
 
   private addressOf(address: PersonAddress): PersonAddress {
-    return Object.fromEntries(allAddressFileds.filter(field => field in address).map(field => [field, address[field]]))
+    const fields = allAddressFileds.filter(field => field in address)
+    return Object.fromEntries(fields.map(field => [field, withoutBlanks(address[field])]))
   }
 
   private identifiersOf({ extraIdentifiers, primaryIdentifier }: PatientForm): PatientIdentifier[] {

@@ -75,10 +75,7 @@ export class Identifier {
   }
 
   isIdentifierRequired(): boolean {
-    return (
-      this.hasOldIdentifier ||
-      (this.hasIdentifierSources() ? this.isUnconfirmed : this.identifierType.required === true)
-    )
+    return this.hasOldIdentifier || (!this.hasIdentifierSources() && this.identifierType.required === true)
   }
 
   /** Forms the identifier anew after its number or source has changed. Blanks around it would hide a twin. */

@@ -123,14 +123,14 @@ describe('the record that is saved', () => {
     const saved = request({
       familyName: 'Kumari',
       birthdate: new Date(1992, 3, 17),
-      address: { cityVillage: 'Rampur', population: 900 },
+      address: { cityVillage: 'Rampur ', country: null, population: 900 },
       deathDate: new Date(2026, 11, 25, 23, 30),
       causeOfDeath: { uuid: 'c1', display: 'Old age' },
       image: 'data:image/jpeg;base64,AAAA',
     })
     expect(saved.patient.person).toMatchObject({
       names: [{ givenName: 'Meena', display: 'Meena Kumari', preferred: false }],
-      addresses: [{ cityVillage: 'Rampur' }],
+      addresses: [{ cityVillage: 'Rampur', country: null }],
       birthtime: null,
       deathDate: '2026-12-25',
       causeOfDeath: 'c1',
@@ -165,7 +165,8 @@ describe('the record that is saved', () => {
     ['org.openmrs.Concept', { conceptUuid: 'a9' }, { value: null, hydratedObject: 'a9' }],
     ['org.openmrs.Concept', { conceptUuid: null }, { voided: true }],
     ['org.openmrs.Location', { uuid: 'l1', display: 'Rampur Health Post' }, { value: 'l1' }],
-    ['java.lang.String', '', { voided: true }],
+    ['java.lang.String', 'Farmer ', { value: 'Farmer' }],
+    ['java.lang.String', ' ', { voided: true }],
   ])('writes a %s of %j as %j', (format, value, expected) => {
     const type = { ...attributeTypes.education, format, answers: [{ conceptId: 'a1', description: 'Primary school' }] }
     expect(new AttributeFormatter().getMrsAttributes({ education: value }, [type])).toEqual([

@@ -6,13 +6,13 @@ import type { PatientForm } from './patient'
 
 /**
  * The server's record of a number may reach the device while a form without it is open. Saving that form must neither
- * ask for another number nor add a second one, and a number that it clears must be taken back. One that comes from a
- * source has no input in which it could be cleared.
+ * ask for another number nor add a second one, and a number that it clears must be taken back. Where there is a source, a
+ * number can be cleared only until the server has taken it, and then the server makes another.
  */
 function recordOf(identifier: Identifier, stored: readonly PatientIdentifier[]): PatientIdentifier {
   const own = identifier.toRecord()
   const given = identifierOfType(stored, identifier.identifierType)
-  if (own.uuid || !given?.identifier) return own
+  if (own.uuid || !given?.identifier || (identifier.hasIdentifierSources() && !given.uuid)) return own
   if (identifier.text) return { ...own, uuid: given.uuid }
   const isCleared = own.identifier === null && !identifier.hasIdentifierSources()
   return { ...own, uuid: given.uuid, identifier: given.identifier, voided: isCleared || Boolean(given.voided) }

@@ -1,8 +1,7 @@
-import { hasList, isList, isRecord, isSetting } from '../../page/http/answers'
+import { hasList, isList, isPage, isRecord, isSetting } from '../../page/http/answers'
 import { failureStatus, type Http, HttpFailure, NO_ANSWER, WRONG_ANSWER } from '../../page/http/http'
 import type { MessagingService } from '../../page/messages/messages'
 import type { PageEvents } from '../../page/pageEvents'
-import { BEGINS_AS_RECORD } from '../../util/brokenFile'
 import type { Constants } from '../../util/constants/constants'
 import { diagnosticLog } from '../../util/diagnosticLog'
 import { type StoreChoice, storeOf } from '../store/storeOf'
@@ -83,7 +82,7 @@ async function passOver(services: Services, key: string, failure: unknown): Prom
   const { data, status } = failure
   if (status !== NO_ANSWER && status < 400) return
   await logErrorAnswer(services.loggingService, failure)
-  if (status === WRONG_ANSWER && WRITTEN_BY_HAND.has(key) && BEGINS_AS_RECORD.test(String(data))) return
+  if (status === WRONG_ANSWER && WRITTEN_BY_HAND.has(key) && !isPage(data)) return
   const { networkError, openmrsServerError } = services.constants.offlineErrorMessages
   const message = status === NO_ANSWER ? networkError : status >= 500 ? openmrsServerError : undefined
   if (message) services.messagingService.showMessage('error', message)

@@ -38,14 +38,15 @@ function hand(input: HTMLInputElement | null, ref: Demands['ref']): void {
 }
 
 /**
- * What stands against a typed text: blanks fill no required field, and a form may be configured. The browser itself
- * would test only patterns that its newest rules can read. An empty text is left to it.
+ * What stands against a typed text: blanks fill no required field, and a form may be configured. It is judged as it is
+ * saved, without the blank that a tablet's keyboard puts after a word. The browser itself would test only patterns that
+ * its newest rules can read. An empty text is left to it.
  */
 export function objectionTo(text: unknown, { required, rule }: Demands): string | undefined {
   const typed = String(text ?? '')
-  if (!typed) return undefined
-  if (required && !typed.trim()) return browserSays({ required: true })
-  if (!rule || patternOf(rule.pattern)?.test(typed) !== false) return undefined
+  const saved = typed.trimEnd()
+  if (!saved) return typed && required ? browserSays({ required: true }) : undefined
+  if (!rule || patternOf(rule.pattern)?.test(saved) !== false) return undefined
   return rule.errorMessage || browserSays({ pattern: 'a', value: 'b' })
 }
 

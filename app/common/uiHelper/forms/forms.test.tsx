@@ -75,11 +75,14 @@ it('submits a form only when its fields are valid, with what the browser filled 
 })
 
 const PHONE = { pattern: '[0-9 ()+-]{6,20}', errorMessage: 'A phone number' }
+const WORD = { pattern: '[A-Za-z]+', errorMessage: 'One word' }
 const FILLED = { pattern: '.*', errorMessage: 'Anything' }
 
 it.each([
   ['02 (555) 17', { rule: PHONE }, true],
   ['call me please', { rule: PHONE }, false],
+  ['Devi ', { rule: WORD }, true],
+  ['Devi Tara ', { rule: WORD }, false],
   ['', { rule: PHONE }, true],
   ['', { rule: FILLED, required: true }, false],
   [' ', { rule: FILLED, required: true }, false],

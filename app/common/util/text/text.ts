@@ -1,6 +1,9 @@
 /** Makes an element's identifier of a title or a name. */
 export const toValidId = (text: string): string => text.replace(/\s/g, '-')
 
+/** As it is saved: a tablet's keyboard puts a blank after a word. What is no text stays as it is. */
+export const withoutBlanks = <T>(value: T): T => (typeof value === 'string' ? (value.trim() as T) : value)
+
 const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
 
 /** Right-to-left letters would draw the numbers that follow them to their left. This is `<bdi>` for a plain text. */
