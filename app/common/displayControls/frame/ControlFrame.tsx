@@ -78,7 +78,8 @@ export const ControlFrame = observer(function ControlFrame<T>(properties: Contro
   }, [fromServer, isLoading, encounterService, pageEvents, spinner])
   const empty = useEmptySentence(properties.empty, searched)
   const isAnswered = load.state === 'shown' || load.state === 'empty'
-  const unknown = useUnknownConcepts(isAnswered || load.state === 'notOnDevice', concepts)
+  const isOfDevice = () => !fromServer && load.state !== 'notOnDevice'
+  const unknown = useUnknownConcepts(isAnswered || load.state === 'notOnDevice', concepts, isOfDevice)
   const isDoubtful = unknown !== null && unknown.state !== 'empty'
   if (printing && printsOnlyData && load.state === 'empty' && !lacksUnsent && !isDoubtful) return null
   return (

@@ -9,7 +9,9 @@ import { ZanvikObservation } from '../observation/ZanvikObservation'
 import { OrdersControl } from '../orders/OrdersControl'
 import { OrdersController } from '../orders/ordersController'
 import { PivotTable } from '../pivotTable/PivotTable'
-import { aClinic, inpatient, longTerm, textsOf, unshown } from './testControls'
+import { ChronicTreatmentChart } from '../regimen/ChronicTreatmentChart'
+import { DrugOrderDetails } from '../regimen/DrugOrderDetails'
+import { aClinic, child, inpatient, longTerm, textsOf, unshown } from './testControls'
 
 const settings = {
   vitals: { conceptNames: ['Pulze'] },
@@ -44,6 +46,31 @@ it.each(Object.entries(controls))(
     expect(page.messagingService.messages.error.map(({ value }) => value)).toEqual([
       `Incorrect Configuration:  There is no concept "Pulze", in clinical/dashboard.json: ${key}`,
     ])
+  },
+)
+
+it.each(['chrome-app', 'android'] as const)(
+  'leaves it to the server on %s whether there are the drugs and X-rays that it answers for',
+  async platform => {
+    const { page, show } = await aClinic(platform)
+    const controls = (drug: string, film: string) => {
+      const section = { dashboardConfig: { drugs: [drug], drugConceptSet: drug } }
+      notePlaces(section, 'clinical/dashboard.json', ['drugs'])
+      return (
+        <>
+          <ChronicTreatmentChart patient={child} section={section} isOnDashboard />
+          <PivotTable patientUuid={child.uuid} config={{ drugConcepts: [drug] }} />
+          <OrdersControl patient={child} orderType="Radiology Order" section={{}} config={{ conceptNames: [film] }} />
+          <DrugOrderDetails patient={child} section={section} />
+        </>
+      )
+    }
+    await show(controls('Metformin', 'X-Ray Knee'))
+    expect(unshown()).toEqual(['empty', 'empty', 'empty', 'notOnDevice'])
+    expect(page.messagingService.messages.error).toEqual([])
+    await show(controls('Metformine', 'X-Ray Kne'))
+    expect(unshown()).toEqual(['failed', 'failed', 'failed', 'failed'])
+    expect(page.messagingService.messages.error[0]?.value).toContain('no concept "Metformine", in clinical/dashboard')
   },
 )
 

@@ -132,8 +132,8 @@ it.each(['chrome-app', 'android'] as const)(
         />
       </>,
     )
-    // The last two name a concept that nobody knows.
-    expect(unshown()).toEqual([...times(7, 'notOnDevice'), ...times(2, 'failed')])
+    // Whether anybody knows the concept of the last two, only the server could say.
+    expect(unshown()).toEqual(times(9, 'notOnDevice'))
     await show(server)
     expect(unshown()).toEqual(times(6, 'needsServer'))
     backInReach()
