@@ -63,6 +63,12 @@ export class DynamicResourceLoader {
     }
   }
 
+  includeCss(url: string): void {
+    document.head.append(
+      Object.assign(document.createElement('link'), { rel: 'stylesheet', type: 'text/css', href: url }),
+    )
+  }
+
   private validatorsIn(script: Script): FieldValidators {
     const validators: Record<string, FieldValidator> = {}
     for (const field of script.names(VALIDATORS))

@@ -1,11 +1,13 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { CookieStore } from '../page/browser/cookies'
+import { PageEvents } from '../page/pageEvents'
 import { buildConstants } from '../util/constants/constants'
 import { OfflineService } from './offlineService'
 
 const services = () => ({
   $zanvikCookieStore: new CookieStore(),
   constants: buildConstants(localStorage),
+  pageEvents: new PageEvents(),
   storage: localStorage,
 })
 const service = () => new OfflineService(services())

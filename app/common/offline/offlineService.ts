@@ -1,5 +1,7 @@
 import type { CookieStore } from '../page/browser/cookies'
 import type { KeyValueStorage } from '../page/browser/storage'
+import type { PageEvents } from '../page/pageEvents'
+import type { SchedulerStage } from '../records/sync'
 import type { LoginInformation, PasswordDigest } from '../records/user'
 import type { Constants } from '../util/constants/constants'
 import { platform } from '../util/platform'
@@ -8,6 +10,7 @@ import { passwordDigest } from './passwordDigest'
 interface Services {
   readonly $zanvikCookieStore: CookieStore
   readonly constants: Pick<Constants, 'platform' | 'platformType' | 'encryptionType' | 'LoginInformation'>
+  readonly pageEvents: Pick<PageEvents, 'emit'>
   readonly storage: KeyValueStorage
 }
 
@@ -50,6 +53,10 @@ export class OfflineService {
     return this.getAppPlatform() === this.services.constants.platformType.chromeApp
   }
 
+  isChromeBrowser(): boolean {
+    return this.getAppPlatform() === this.services.constants.platformType.chrome
+  }
+
   /** The digest of a password for the type "SHA3"; the value itself for any other type. */
   encrypt(value: string, type: 'SHA3'): PasswordDigest
   encrypt<T>(value: T, type: string): T
@@ -68,6 +75,11 @@ export class OfflineService {
 
   deleteItem(key: string): void {
     this.services.storage.removeItem(key)
+  }
+
+  /** Tells the page which stage a synchronisation has reached. */
+  setSchedulerStatus(stage: SchedulerStage): void {
+    this.services.pageEvents.emit('schedulerStage', stage)
   }
 
   /** Whether these are the name, in any case, and the exact password of the last login on this device. */

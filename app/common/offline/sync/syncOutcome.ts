@@ -2,6 +2,7 @@ import { type Http, NO_ANSWER } from '../../page/http/http'
 import type { PageEvents } from '../../page/pageEvents'
 import type { SyncOutcome, SyncResult } from '../../records/sync'
 import type { Clock, DatedAnswer } from '../../util/dates/clock'
+import type { OfflineService } from '../offlineService'
 import { type StoreChoice, storeOf } from '../store/storeOf'
 import { compareClocks } from './clocksApart'
 import { inTurn } from './inTurn'
@@ -66,7 +67,7 @@ export const worstOf = (...results: readonly SyncResult[]): SyncResult =>
 export interface SynchronisationServices extends StoreChoice {
   readonly clock: Clock
   readonly http: Pick<Http, 'onDatedAnswer'>
-  readonly offlineService: Entries & StoreChoice['offlineService']
+  readonly offlineService: Entries & StoreChoice['offlineService'] & Pick<OfflineService, 'setSchedulerStatus'>
   readonly pageEvents: PageEvents
 }
 
@@ -90,7 +91,7 @@ async function recordOutcome(services: SynchronisationServices, run: () => Promi
     offlineService.setItem(OUTCOME, outcome)
     if (result === 'succeeded' && dbName)
       offlineService.setItem(LAST_SUCCESS, { ...lastSyncTimes(offlineService), [dbName]: outcome.endedAt })
-    pageEvents.emit('schedulerStage', null)
+    offlineService.setSchedulerStatus(null)
     pageEvents.emit('syncEnded', outcome)
   }
   try {

@@ -15,6 +15,14 @@ it('keeps values of any kind from one page to the next, and removes them by thei
   expect(cookies.get('zanvik.user.location')).toBeUndefined()
 })
 
+it('writes with options of the page, unless a call gives its own', () => {
+  const cookies = new CookieStore()
+  cookies.setDefaultOptions({ path: '/elsewhere' })
+  cookies.put('default', 1)
+  cookies.put('given', 1, { path: '/' })
+  expect([cookies.get('default'), cookies.get('given')]).toEqual([undefined, 1])
+})
+
 it('finds nothing in a cookie of another program or path', () => {
   const cookies = new CookieStore()
   cookies.put('hidden', 1, { path: '/elsewhere' })

@@ -9,10 +9,15 @@ const SECONDS_A_DAY = 24 * 60 * 60
 
 /** Cookies whose values are JSON text. They reach from one page of the app to the next. */
 export class CookieStore {
+  private defaultOptions: CookieOptions = {}
   private held = new Map<string, unknown>()
   private lifetimes: Readonly<Record<string, number>> = {}
   private mayShareHeld = () => true
   private mayHandOnHeld = () => true
+
+  setDefaultOptions(options: CookieOptions): void {
+    this.defaultOptions = options
+  }
 
   /**
    * From now on these cookies change for this page only when it writes them itself. What it writes reaches the other
@@ -64,7 +69,8 @@ export class CookieStore {
     }
   }
 
-  private write(name: string, value: string, { path, expires }: CookieOptions): void {
+  private write(name: string, value: string, given: CookieOptions): void {
+    const { path, expires } = { ...this.defaultOptions, ...given }
     if (this.held.has(name)) {
       this.held.set(name, value ? JSON.parse(value) : undefined)
       if (!this.mayShareHeld()) return

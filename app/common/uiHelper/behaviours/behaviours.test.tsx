@@ -1,11 +1,14 @@
-import { cleanup, render, screen } from '@testing-library/react'
+import { act, cleanup, render, screen } from '@testing-library/react'
 import { useRef } from 'react'
 import { afterEach, expect, it, vi } from 'vitest'
+import { ServicesContext } from '../../page/screen'
+import { PageSession } from '../../page/session'
 import { ProviderDirective } from '../display/ProviderDirective'
 import { useFocusOn } from '../forms/focus'
 import { zkConfirmClick } from '../leaving/confirmations'
 import { dateConverter } from '../pickers/dateConverter'
 import { useScrollToObsElement } from './scroll'
+import { ZkShow } from './ZkShow'
 
 afterEach(() => {
   cleanup()
@@ -59,11 +62,23 @@ it('acts on a press only once it is confirmed', () => {
   const press = zkConfirmClick(remove, 'Remove Malaria?')
   press()
   expect(remove).not.toHaveBeenCalled()
-  press()
-  expect([confirm.mock.calls.flat(), remove.mock.calls.length]).toEqual([['Remove Malaria?', 'Remove Malaria?'], 1])
+  zkConfirmClick(remove)()
+  expect([confirm.mock.calls.flat(), remove.mock.calls.length]).toEqual([['Remove Malaria?', 'Are you sure?'], 1])
 })
 
 it('edits the day of a date, in local time', () => {
   expect([dateConverter.toField(new Date(2017, 2, 5, 23, 30)), dateConverter.toField(null)]).toEqual(['2017-03-05', ''])
   expect([dateConverter.toModel('2017-03-05'), dateConverter.toModel('')]).toEqual([new Date(2017, 2, 5), null])
+})
+
+it('shows in a print what is folded away on the screen', () => {
+  const session = new PageSession()
+  render(
+    <ServicesContext value={{ session }}>
+      <ZkShow when={false}>Notes</ZkShow>
+    </ServicesContext>,
+  )
+  expect(screen.getByText('Notes').hidden).toBe(true)
+  act(() => void Object.assign(session, { isBeingPrinted: true }))
+  expect(screen.getByText('Notes').hidden).toBe(false)
 })

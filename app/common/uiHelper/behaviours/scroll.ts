@@ -1,10 +1,11 @@
-import { type RefObject, useEffect } from 'react'
+import { type RefObject, useEffect, useLayoutEffect } from 'react'
 
 interface Scrollable {
   scrollToElement?: boolean
 }
 
 const EDITOR = 'scrollOnEdit'
+const NAVIGATION_BAR = 55
 
 const topOf = (element: Element) => element.getBoundingClientRect().top + window.scrollY
 
@@ -19,4 +20,28 @@ export function useScrollToObsElement(element: RefObject<HTMLElement | null>, ob
     else window.scrollTo({ top: topOf(group) - window.innerHeight / 2, behavior: 'smooth' })
     observation.scrollToElement = false
   }, [element, observation])
+}
+
+/** Opens a screen at one of its parts, and leaves the next screen at its top. */
+export function useAutoScroll(elementId: string, enabled: boolean): void {
+  useEffect(() => {
+    const target = enabled && document.getElementById(elementId)
+    if (target) window.scrollTo({ top: topOf(target) - NAVIGATION_BAR, behavior: 'smooth' })
+    return () => window.scrollTo({ top: 0, behavior: 'instant' })
+  }, [elementId, enabled])
+}
+
+/** Tells the height of an element whenever it changes. */
+export function useAssignHeight(
+  element: RefObject<HTMLElement | null>,
+  onHeight: (size: { readonly height: number }) => void,
+): void {
+  useLayoutEffect(() => {
+    if (!element.current) return
+    const observer = new ResizeObserver(
+      ([entry]) => entry && onHeight({ height: (entry.target as HTMLElement).offsetHeight }),
+    )
+    observer.observe(element.current)
+    return () => observer.disconnect()
+  }, [element, onHeight])
 }

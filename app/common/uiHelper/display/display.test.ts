@@ -1,10 +1,12 @@
 import { expect, it } from 'vitest'
 import { displayFilters } from './displayFilters'
+import { DocumentImage } from './documentImage'
 import { VisitSummary, type VisitSummaryRecord } from './visitSummary'
 
 const constants = {
   hostURL: 'https://emr.example',
   documentsPath: '/document_images',
+  dateDisplayFormat: 'DD-MMM-YYYY',
 } as const
 const filters = displayFilters(constants)
 const afternoon = new Date(2015, 2, 5, 14, 30)
@@ -36,9 +38,30 @@ it('counts whole days', () => {
 it('tells where a visit stands', () => {
   const answers = (details: VisitSummaryRecord) => {
     const visit = new VisitSummary(details)
-    return [visit.isAdmitted(), visit.isDischarged()]
+    return [
+      visit.isAdmitted(),
+      visit.isDischarged(),
+      visit.hasBeenAdmitted(),
+      visit.getAdmissionEncounterUuid(),
+      visit.getDischargeEncounterUuid(),
+    ]
   }
-  expect(answers({ admissionDetails: { uuid: 'a' } })).toEqual([true, false])
-  expect(answers({ admissionDetails: {} })).toEqual([false, false])
-  expect(answers({ admissionDetails: { uuid: 'a' }, dischargeDetails: { uuid: 'd' } })).toEqual([true, true])
+  expect(answers({ admissionDetails: { uuid: 'a' } })).toEqual([true, false, true, 'a', undefined])
+  expect(answers({ admissionDetails: {} })).toEqual([false, false, false, undefined, undefined])
+  expect(answers({ admissionDetails: { uuid: 'a' }, dischargeDetails: { uuid: 'd' } })).toEqual([
+    true,
+    true,
+    false,
+    'a',
+    'd',
+  ])
+})
+
+it('titles a document and finds its small picture', () => {
+  const referral = { concept: { name: 'Referral' }, obsDatetime: afternoon, src: 'a/b.jpg' }
+  expect(new DocumentImage(referral, constants)).toMatchObject({
+    title: 'Referral, 05-Mar-2015',
+    thumbnail: 'a/b_thumbnail.jpg',
+  })
+  expect(new DocumentImage({}, constants)).toMatchObject({ title: '', thumbnail: null })
 })

@@ -3,7 +3,7 @@ import type { Constants } from '../../util/constants/constants'
 export type FilePlace = Pick<Constants, 'hostURL' | 'documentsPath'>
 
 /** Address of the small form of a stored picture. */
-const thumbnailOf = (path: string) => path.replace(/\.([^.]*)$/, '_thumbnail.$1')
+export const thumbnailOf = (path: string) => path.replace(/\.([^.]*)$/, '_thumbnail.$1')
 
 /** The value of an observation comes from outside, and must not lead out of the server's documents. */
 const encoded = (path: string) =>

@@ -37,4 +37,17 @@ export class VisitSummary {
   isDischarged(): boolean {
     return Boolean(this.dischargeDetails?.uuid)
   }
+
+  /** Whether the patient is still in. */
+  hasBeenAdmitted(): boolean {
+    return this.isAdmitted() && !this.isDischarged()
+  }
+
+  getAdmissionEncounterUuid(): string | undefined {
+    return this.admissionDetails?.uuid || undefined
+  }
+
+  getDischargeEncounterUuid(): string | undefined {
+    return this.dischargeDetails?.uuid || undefined
+  }
 }

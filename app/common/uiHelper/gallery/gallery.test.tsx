@@ -7,7 +7,12 @@ import { aFormPage, saved } from '../../conceptSet/testForms'
 import { ImageObservation } from '../../domain/obs/imageObservation'
 import { ServicesContext } from '../../page/screen'
 import type { ObservationRecord } from '../../records/encounter'
-import { ZkImageObservationGalleryItems, ZkObservationGalleryItem } from './items'
+import {
+  ZkGalleryItem,
+  ZkImageObservationGalleryItems,
+  ZkLazyImageObservationGalleryItems,
+  ZkObservationGalleryItem,
+} from './items'
 import { ZkGallery } from './ZkGallery'
 
 afterEach(cleanup)
@@ -54,6 +59,54 @@ it('opens at the pressed picture, holds each once, and goes round through all', 
   }
   const files = ['b%20%231.png', 'second.png', 'a.png', 'second.png']
   expect(seen).toEqual(files.map(file => `/document_images/${file}`))
+})
+
+it('goes round through the albums of all visits, and loses what is deleted while it is open', async () => {
+  const { draw } = await aGallery()
+  const items = (own: readonly string[], visits: readonly string[]) => (
+    <>
+      {own.map(path => (
+        <ZkObservationGalleryItem key={path} observation={picture(path)}>
+          {path}
+        </ZkObservationGalleryItem>
+      ))}
+      {visits.map(visit => (
+        <ZkGalleryItem key={visit} image={{ encodedValue: `/${visit}.png` }} visitUuid={visit} visitOrder={9} />
+      ))}
+    </>
+  )
+  draw(items(['a.png', 'b.png'], ['first', 'second', 'third']))
+  await press('b.png')
+  const seen = [shown()]
+  const turn = async (key: string) => {
+    await userEvent.keyboard(key)
+    seen.push(shown())
+  }
+  await turn('{ArrowRight}')
+  draw(items(['a.png', 'b.png'], ['second', 'third']))
+  seen.push(shown())
+  draw(items(['b.png'], ['second', 'third']))
+  expect(screen.getByText('(2 GALLERY_OF_KEY 3)')).toBeTruthy()
+  for (const key of ['{ArrowRight}', '{ArrowRight}', '{ArrowLeft}']) await turn(key)
+  const [b, first, second, third] = ['/document_images/b.png', '/first.png', '/second.png', '/third.png']
+  expect(seen).toEqual([b, first, second, third, b, third])
+})
+
+it('opens only once its pictures are known, at the wanted one', async () => {
+  const { draw } = await aGallery()
+  const [first, second] = ['a.png', 'b.png'].map(path => new ImageObservation(picture(path)))
+  let arrive = (_: ImageObservation[]) => {}
+  const promise = new Promise<ImageObservation[]>(resolve => (arrive = resolve))
+  draw(
+    <ZkLazyImageObservationGalleryItems promise={promise} index={second}>
+      Documents
+    </ZkLazyImageObservationGalleryItems>,
+  )
+  await press('Documents')
+  expect(screen.queryByRole('dialog')).toBeNull()
+  await act(async () => arrive([first, second] as ImageObservation[]))
+  await press('Documents')
+  expect(shown()).toBe('/document_images/b.png')
 })
 
 it('says that it has no pictures, and closes when the page moves on', async () => {

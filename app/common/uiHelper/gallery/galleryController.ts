@@ -5,6 +5,8 @@ import { documentUrl } from '../display/storedFiles'
 import { type FormQuestionServices, mayGiveUp } from '../leaving/formQuestions'
 import { type ImpressionServices, Impressions } from './impressions'
 
+export const DEFAULT_TAG = 'defaultTag'
+
 export interface GalleryImage {
   readonly src: string
   readonly title?: string
@@ -12,6 +14,11 @@ export interface GalleryImage {
   readonly date?: DateValue
   readonly uuid?: string
   readonly providerName?: string | null
+}
+
+interface GalleryAlbum {
+  readonly tag: string
+  readonly images: GalleryImage[]
 }
 
 export interface GalleryInputs {
@@ -25,14 +32,15 @@ export type ImageRecord = Pick<ImageObservation, 'concept' | 'imageObservation'>
 
 type GalleryServices = ImpressionServices & FormQuestionServices
 
-const isSame = (one: GalleryImage, other: GalleryImage) => one.uuid === other.uuid && one.src === other.src
+export const isSame = (one: GalleryImage, other: GalleryImage) => one.uuid === other.uuid && one.src === other.src
 
 /** The pictures and papers that the items of one gallery have handed in, and the viewer that shows them. */
 export class GalleryController {
-  readonly images = list<GalleryImage>()
+  readonly albums = list<GalleryAlbum>()
   /** Where the viewer opens. */
-  imagePosition = 0
+  imagePosition: { readonly tag?: string; readonly index: number } = { index: 0 }
   isOpen = false
+  albumTag = DEFAULT_TAG
   imageIndex = 0
   showImpression = false
   private impressions: ReadonlyMap<string | undefined, Impressions> = new Map()
@@ -64,25 +72,40 @@ export class GalleryController {
     }
   }
 
-  /** Answers its position. A picture that is there already keeps its place. */
-  addImageObservation(record: ImageRecord): number {
-    const image = this.image(record)
-    const known = this.images.findIndex(other => isSame(other, image))
-    if (known < 0) return this.images.push(image) - 1
-    this.images[known] = image
+  addImageObservation(record: ImageRecord, tag = DEFAULT_TAG): number {
+    return this.addImage(this.image(record), tag)
+  }
+
+  /** Answers the position in the album. A picture that is there already keeps its place. */
+  addImage(image: GalleryImage, tag: string, tagOrder = 0): number {
+    if (!this.album(tag)) this.albums.splice(Math.min(tagOrder, this.albums.length), 0, { tag, images: list() })
+    const images = this.album(tag)?.images ?? []
+    const known = images.findIndex(other => isSame(other, image))
+    if (known < 0) return images.push(image) - 1
+    images[known] = image
     return known
   }
 
-  setIndex(index: number): void {
-    this.imagePosition = index
+  /** The viewer stays at its picture. If that is the one that goes, it shows the next. */
+  removeImage(image: GalleryImage, tag: string, index = this.indexOf(image, tag)): void {
+    const { activeImage: shown } = this
+    const position = this.getCurrentIndex() - 1
+    this.album(tag)?.images.splice(index, index < 0 ? 0 : 1)
+    this.show(this.places.find(({ image }) => image === shown) ?? this.places[position] ?? this.places.at(-1))
+  }
+
+  setIndex(tag: string, index: number): void {
+    this.imagePosition = { tag, index }
   }
 
   open(): void {
     const { accessImpression, patient } = this.inputs
-    this.imageIndex = this.imagePosition
+    this.albumTag = this.imagePosition.tag ?? DEFAULT_TAG
+    this.imageIndex = this.imagePosition.index
     this.showImpression = false
     this.isOpen = true
-    const uuids = accessImpression && patient ? this.images.flatMap(({ uuid }) => uuid ?? []) : []
+    if (!this.activeImage) this.show(this.places[0])
+    const uuids = accessImpression && patient ? this.places.flatMap(({ image }) => image.uuid ?? []) : []
     // What was typed before the viewer was closed is still there.
     this.impressions = new Map(
       uuids.map(uuid => [
@@ -107,7 +130,7 @@ export class GalleryController {
   }
 
   get activeImage(): GalleryImage | undefined {
-    return this.images[this.imageIndex]
+    return this.album(this.albumTag)?.images[this.imageIndex]
   }
 
   impressionsOf(image: GalleryImage): Impressions | undefined {
@@ -126,13 +149,35 @@ export class GalleryController {
     this.showImpression = !this.showImpression
   }
 
-  getTotalLength(): number {
-    return this.images.length
+  isActive(index: number | string, tag: string): boolean {
+    return Number(index) === this.imageIndex && tag === this.albumTag
   }
 
-  /** Counted from 1. */
+  getTotalLength(): number {
+    return this.places.length
+  }
+
+  /** Counted from 1, through all albums. */
   getCurrentIndex(): number {
-    return this.imageIndex + 1
+    return this.places.findIndex(({ tag, index }) => this.isActive(index, tag)) + 1
+  }
+
+  private get places() {
+    return this.albums.flatMap(({ tag, images }) => images.map((image, index) => ({ tag, index, image })))
+  }
+
+  private album(tag: string): GalleryAlbum | undefined {
+    return this.albums.find(album => album.tag === tag)
+  }
+
+  private indexOf(image: GalleryImage, tag: string): number {
+    return this.album(tag)?.images.findIndex(other => isSame(other, image)) ?? -1
+  }
+
+  private show(place: { readonly tag: string; readonly index: number } | undefined): void {
+    if (!place) return
+    this.albumTag = place.tag
+    this.imageIndex = place.index
   }
 
   private hide(): void {
@@ -140,7 +185,7 @@ export class GalleryController {
   }
 
   private move(step: number): void {
-    const { length } = this.images
-    if (length) this.imageIndex = (this.imageIndex + step + length) % length
+    const { length } = this.places
+    if (length) this.show(this.places.at((this.getCurrentIndex() - 1 + step) % length))
   }
 }

@@ -28,6 +28,10 @@ export class BacklinkService {
     this.links = [...links]
   }
 
+  addUrl(link: BackLink): void {
+    this.links.push(link)
+  }
+
   getAllUrls(): BackLink[] {
     return this.links
   }

@@ -4,9 +4,11 @@ import { useServices } from '../../page/screen'
 import type { Translation } from '../../page/translation'
 
 /** A press that asks before it acts. */
-export const zkConfirmClick = (action: () => unknown, message: string) => (): void => {
-  if (window.confirm(message)) action()
-}
+export const zkConfirmClick =
+  (action: () => unknown, message = '') =>
+  (): void => {
+    if (window.confirm(message || 'Are you sure?')) action()
+  }
 
 /** Most browsers ask in words of their own, but older web views ask only when they are given a text. */
 export function askOnExit({ $zanvikTranslate }: { readonly $zanvikTranslate: Pick<Translation, 'translate'> }): void {

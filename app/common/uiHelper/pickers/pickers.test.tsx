@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { ServicesContext } from '../../page/screen'
 import { clock } from '../../util/dates/clock'
+import { Datepicker } from './Datepicker'
 import { DateTimePicker } from './DateTimePicker'
 import { MonthYearPicker } from './MonthYearPicker'
 
@@ -85,4 +86,14 @@ it('writes a month of a year, and offers the years around today and the stored o
   expect(written).toHaveBeenLastCalledWith('Invalid Date')
   expect(month?.className).toBe('input illegalValue')
   expect(screen.getAllByRole('combobox')).toHaveLength(2)
+})
+
+it('holds a day as a text of its own format, within limits that may move with today', () => {
+  const { written, inputs, set } = edit(Datepicker, '05-03-2026')
+  const [field] = inputs
+  expect([field?.value, field?.min]).toEqual(['2026-03-05', '1906-12-26'])
+  set(0, '2026-11-09')
+  expect(written).toHaveBeenLastCalledWith('09-11-2026')
+  set(0, '')
+  expect(written).toHaveBeenLastCalledWith('')
 })

@@ -23,3 +23,6 @@ export class StateChangeSpinner {
     onMoveGivenUp(router, () => hideLatest())
   }
 }
+
+/** Writes every state change to the browser's console. */
+export const debugStateChanges = ({ trace }: UIRouter): void => trace.enable('TRANSITION', 'VIEWCONFIG')

@@ -12,11 +12,27 @@ const shift = (unit: ManipulateType, direction: 1 | -1) => (value: DateValue, co
 
 export const addSeconds = shift('second', 1)
 export const subtractSeconds = shift('second', -1)
+export const addMinutes = (value: DateValue, count: Count) => addSeconds(value, (Number(count) || 0) * 60)
 export const addDays = shift('day', 1)
 export const subtractDays = shift('day', -1)
 /** A day past the end of the month becomes its last. */
+/** A day past the end of the month becomes its last. */
+export const addMonths = shift('month', 1)
 export const subtractMonths = shift('month', -1)
+export const addYears = shift('year', 1)
 export const subtractYears = shift('year', -1)
+
+/** Unlike `addMonths`, a day past the end of the month rolls over into the next. */
+export function getEndDateFromDuration(value: DateValue, count: Count, unit: string): Date {
+  const from = read(value)
+  const added = (to: string) => (to === unit ? Number(count) || 0 : 0)
+  return new Date(
+    from.getFullYear(),
+    from.getMonth() + added('Months'),
+    from.getDate() + added('Days') + 7 * added('Weeks'),
+    from.getHours() + added('Hours'),
+  )
+}
 
 const unitsInMinutes = {
   Years: 365 * 24 * 60,

@@ -10,12 +10,20 @@ const calendarDay = (value: DateValue) => {
 }
 
 export const isSameDate = (first: DateValue, second: DateValue): boolean => calendarDay(first) === calendarDay(second)
+export const isSameDateTime = (first: DateValue, second: DateValue): boolean =>
+  read(first).getTime() === read(second).getTime()
+export const isBeforeDate = (first: DateValue, second: DateValue): boolean => read(first) < read(second)
 
 /** Whole periods of 24 hours, rounded down; an empty value counts as 1970. */
 export const diffInDays = (from: DateValue, to: DateValue): number =>
   Math.floor((Number(parse(to)) - Number(parse(from))) / DAY)
 export const diffInDaysRegardlessOfTime = (from: DateValue, to: DateValue): number =>
   calendarDay(to) - calendarDay(from)
+/** The reference day is day 1. */
+export const getDayNumber = (reference: DateValue, value: DateValue): number =>
+  diffInDaysRegardlessOfTime(reference, value) + 1
+
+export const diffInMinutes = (from: DateValue, to: DateValue): number => dayjs(read(to)).diff(read(from), 'minute')
 /** The first minus the second: lists are sorted by it. */
 export const diffInSeconds = (first: DateValue, second: DateValue): number =>
   dayjs(read(first)).diff(read(second), 'second')

@@ -61,5 +61,14 @@ export const now = (): Date => clock.now()
 /** The start of the value's local day. */
 export const getDate = (value: DateValue): Date => dayjs(read(value)).startOf('day').toDate()
 export const today = (): Date => getDate(now())
+export const endOfToday = (): Date => dayjs(now()).endOf('day').toDate()
 
 export const getDateWithoutHours = (value: DateValue): number => getDate(value).getTime()
+
+/**
+ * Counted back: a time that is set, in the hour that comes twice when the clock goes back, always lands in the first.
+ */
+export function getDateTimeWithoutSeconds(value: DateValue): number {
+  const date = read(value)
+  return date.getTime() - date.getSeconds() * 1000 - date.getMilliseconds()
+}

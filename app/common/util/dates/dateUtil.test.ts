@@ -86,7 +86,12 @@ describe('reading', () => {
         DateUtil.getDateWithoutTime(empty),
         DateUtil.formatTime(empty),
       ]).toEqual([null, null, null, null])
-      expect(DateUtil.isSameDate(empty, empty)).toBe(false)
+      expect([
+        DateUtil.isSameDate(empty, empty),
+        DateUtil.isSameDateTime(empty, empty),
+        DateUtil.isBeforeDate(empty, new Date()),
+      ]).toEqual([false, false, false])
+      expect(DateUtil.getISOString(empty)).toBeNull()
     }
   })
 })
@@ -127,6 +132,15 @@ describe('differences', () => {
 
   it('counts whole periods', () => {
     expect(DateUtil.diffInDays(ten, on(2016, 3, 6, 9, 59))).toBe(0)
+    expect([
+      DateUtil.diffInMinutes(ten, on(2016, 3, 5, 10, 1)),
+      DateUtil.diffInMinutes(on(2016, 3, 5, 10, 1), ten),
+    ]).toEqual([1, -1])
+    expect(DateUtil.getDayNumber('2016-03-05', ten)).toBe(1)
+    expect([DateUtil.isBeforeDate(ten, on(2016, 3, 5, 11)), DateUtil.isSameDateTime(ten, on(2016, 3, 5, 10))]).toEqual([
+      true,
+      true,
+    ])
     expect(DateUtil.diffInDays(ten, on(2016, 3, 6, 10))).toBe(1)
     expect(DateUtil.diffInDays(ten, on(2016, 3, 5, 9, 59, 59, 999))).toBe(-1)
     const later = on(2016, 3, 5, 10, 1, 59, 900)
@@ -170,5 +184,27 @@ describe('arithmetic', () => {
       allUnits: { Years: 525600, Minutes: 1 },
     })
     expect(DateUtil.convertToUnits(minutes).value).toBe(value)
+  })
+})
+
+describe('the end of a duration', () => {
+  it.each([
+    ['Months', 1, on(2018, 3, 3, 10)],
+    ['Weeks', 2, on(2018, 2, 14, 10)],
+    ['Days', 1, on(2018, 2, 1, 10)],
+    ['Hours', 15, on(2018, 2, 1, 1)],
+    ['Courses', 3, on(2018, 1, 31, 10)],
+  ])('%s × %i', (unit, count, end) => {
+    expect(DateUtil.getEndDateFromDuration(on(2018, 1, 31, 10, 45), count, unit)).toEqual(end)
+  })
+
+  it('of months and years stays within the month', () => {
+    const lastOfJanuary = on(2016, 1, 31, 10, 45)
+    expect([
+      DateUtil.addMonths(lastOfJanuary, 1),
+      DateUtil.addYears(on(2016, 2, 29), 1),
+      DateUtil.addMinutes(lastOfJanuary, 20),
+      DateUtil.getDateTimeWithoutSeconds(DateUtil.addSeconds(lastOfJanuary, 45)),
+    ]).toEqual([on(2016, 2, 29, 10, 45), on(2017, 2, 28), on(2016, 1, 31, 11, 5), lastOfJanuary.getTime()])
   })
 })

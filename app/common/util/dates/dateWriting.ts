@@ -24,6 +24,11 @@ export const getDateTimeInSpecifiedFormat = write
 export const getDateWithoutTime = writer('YYYY-MM-DD')
 export const parseLongDateToServerFormat = writer('YYYY-MM-DDTHH:mm:ss.SSS')
 
+export function getISOString(value: DateValue): string | null {
+  const date = read(value)
+  return isInvalid(date) ? null : date.toISOString()
+}
+
 const NUMBER_TEXT = /^\s*-?\d+(\.\d+)?\s*$/
 
 const inPageLanguage = (date: Date) => dayjs(date).locale(otherLanguage()?.toLowerCase() ?? 'en')

@@ -3,6 +3,9 @@ export const toValidId = (text: string): string => text.replace(/\s/g, '-')
 
 /** As it is saved: a tablet's keyboard puts a blank after a word. What is no text stays as it is. */
 export const withoutBlanks = <T>(value: T): T => (typeof value === 'string' ? (value.trim() as T) : value)
+/** Puts each value in the first place that bears its number: "{0} of {1}". */
+export const format = (text: string, ...values: readonly unknown[]): string =>
+  values.reduce<string>((filled, value, index) => filled.replace(`{${index}}`, () => String(value)), text)
 
 const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
 

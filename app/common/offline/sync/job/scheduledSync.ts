@@ -22,7 +22,7 @@ export const scheduledSync = (services: Services) => (configuration?: SyncConfig
   const addStage = (name: SchedulerStage, work: () => Promise<SyncResult>) =>
     worker.addStage({
       execute: async () => {
-        services.pageEvents.emit('schedulerStage', name)
+        services.offlineService.setSchedulerStatus(name)
         try {
           results.push(await work())
         } catch (failure) {
