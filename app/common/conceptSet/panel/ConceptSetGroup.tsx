@@ -102,7 +102,7 @@ const OpenSection = observer(function OpenSection({ panel, section }: SectionPro
       <TitleBar panel={panel} section={section} />
       <div className="in">
         {isFormTemplate(section) ? (
-          <FormControls form={section} patient={panel.inputs.patient} />
+          <FormControls form={section} {...panel.opening} />
         ) : (
           section.form && (
             <ConceptSet form={section.form} showTitle={false} collapseInnerSections={section.collapseInnerSections} />

@@ -32,13 +32,11 @@ async function aPanel() {
       answer(name),
     )
   const forms = (await page.formService.getAllForms()).data
-  const { uuid, name, version } = forms.find(form => form.name === 'Triage' && form.version === '1') ?? {
-    uuid: '',
-    name: '',
-    version: '',
+  const dataForm = (formName: string, observations: ObservationRecord[] = []) => {
+    const { uuid = '', name = '' } = forms.find(each => each.name === formName && each.version === '1') ?? {}
+    return new ObservationForm(page, uuid, user, name, '1', observations)
   }
-  const triage = (observations: ObservationRecord[] = []) =>
-    new ObservationForm(page, uuid, user, name, version, observations)
+  const triage = (observations?: ObservationRecord[]) => dataForm('Triage', observations)
   /** As the page does it. */
   const add = async <S extends ObservationPageSection>(added: S) => {
     Object.assign(added, { isAdded: true, klass: 'active' })
@@ -49,7 +47,7 @@ async function aPanel() {
     )
     return added
   }
-  return { ...setting, user, consultation, allTemplates, panel, section, triage, add }
+  return { ...setting, user, consultation, allTemplates, panel, section, dataForm, triage, add }
 }
 
 const rootOf = ({ form }: ConceptSetSection) => form?.rootObservation ?? null
@@ -233,6 +231,23 @@ describe('the panel', () => {
     field(rootOf(nutrition), 'Weight').value = ''
     panel.remove(nutrition)
     expect([panel.canRemove(nutrition), toSave(rootOf(nutrition))]).toEqual([false, '-Weight'])
+  })
+
+  it('has the scripts of a data-defined form reckon from the day that is recorded', async () => {
+    const { add, consultation, dataForm } = await aPanel()
+    const day = 86_400_000
+    const ago = (days: number) => new Date(Date.now() - days * day)
+    consultation.encounterDateTime = ago(21).getTime()
+    const card = await add(dataForm('Pregnancy Card'))
+    const { data, form } = card.component?.getState() ?? {}
+    const lastPeriod = data?.children?.find(({ control }) => control?.concept?.name === 'Last Menstrual Period')
+    form?.onValueChanged(lastPeriod?.key ?? '', {
+      value: ago(21 + 71)
+        .toISOString()
+        .slice(0, 10),
+    })
+    const weeks = card.component?.getValue().observations.find(({ concept }) => concept?.name === 'Weeks of Pregnancy')
+    expect(weeks?.value).toBe(10)
   })
 
   it('marks a closed data-defined form until it is corrected, and forgets a removed one', async () => {

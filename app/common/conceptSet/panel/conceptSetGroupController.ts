@@ -8,7 +8,9 @@ import type { PageEvents } from '../../page/pageEvents'
 import type { Translation } from '../../page/translation'
 import type { ObservationRecord } from '../../records/encounter'
 import type { UiHelperServices } from '../../uiHelper/uiHelperServices'
+import { DateUtil } from '../../util/dates/dateUtil'
 import { watchEdits } from '../sections/edits'
+import type { FormOpening } from '../sections/observationForm'
 import { isFormTemplate, type ObservationPageSection as Section } from '../sections/observationPageSection'
 import { ConceptSetGroupPanelViewValidationHandler } from './validationHandlers'
 
@@ -72,6 +74,12 @@ export class ConceptSetGroupController {
     return this.available?.filter(section => section.isAdded || section.alwaysShow)
   }
 
+  /** What the open form is made for. */
+  get opening(): FormOpening {
+    const { consultation, patient } = this.inputs
+    return { patient, day: DateUtil.parse(consultation.encounterDateTime) }
+  }
+
   validate() {
     return new ConceptSetGroupPanelViewValidationHandler(this.inputs.allTemplates).validate()
   }
@@ -84,7 +92,7 @@ export class ConceptSetGroupController {
     Object.assign(section, { klass: ACTIVE, isAdded: true })
     section.show()
     this.inputs.consultation.shownLast = section
-    return section.open({ patient: this.inputs.patient })
+    return section.open(this.opening)
   }
 
   isLastClonedSection(section: Section): boolean {

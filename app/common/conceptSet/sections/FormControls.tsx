@@ -6,10 +6,10 @@ import type { FormOpening, ObservationForm } from './observationForm'
 
 /** Draws the data-defined form of a section, and opens it if nobody has. */
 export const FormControls = observer(function FormControls(props: FormOpening & { form: ObservationForm }) {
-  const { form: section, patient, validateForm } = props
+  const { form: section, patient, day, validateForm } = props
   useEffect(() => {
-    if (!section.content) void section.open({ patient, validateForm })
-  }, [section, patient, validateForm])
+    if (!section.content) void section.open({ patient, day, validateForm })
+  }, [section, patient, day, validateForm])
   return (
     <div id={section.formUuid}>
       {section.content ? (

@@ -21,6 +21,8 @@ export interface ObservationFormServices {
 
 export interface FormOpening {
   readonly patient: FormPatient
+  /** That of the encounter, for scripts that reckon from today. Without it, today. */
+  readonly day?: Date | null
   /** Every finding counts, even on a form that nobody has touched. */
   readonly validateForm?: boolean
 }
@@ -118,13 +120,14 @@ export class ObservationForm {
   }
 
   /** Makes the form, unless it stands or is on its way. Fails for a definition that cannot be read or set up. */
-  async open({ patient, validateForm = false }: FormOpening): Promise<void> {
+  async open({ patient, day, validateForm = false }: FormOpening): Promise<void> {
     if (this.component || this.content?.state === 'loading') return
     this.content = new Load(() =>
       this.services.formDefinitions.open(this, {
         observations: this.observations as unknown as readonly FormObservation[],
         collapse: this.collapseInnerSections.value,
         patient: patient as { readonly uuid?: string },
+        day,
         validateForm,
         onEdited: () => {
           this.edits++

@@ -42,6 +42,8 @@ export interface ContainerProperties extends FormSettings {
   readonly metadata: FormDefinition
   /** What was saved of this form, or what `getValue` gave when it was last closed. */
   readonly observations: readonly FormObservation[]
+  /** The day that is recorded, which the form's scripts take for today. */
+  readonly day?: Date | null
   /** Called for each thing that the person enters, changes or takes away, when the form has taken it in. */
   readonly onEdited?: () => void
 }
@@ -147,11 +149,12 @@ export class Container {
   }
 
   protected newRunner(keepsValues = false): ScriptRunner {
-    const { metadata } = this.properties
+    const { day, metadata } = this.properties
     const alert = (text: string) => void this.alerts.push(text)
     return new ScriptRunner(this.services, {
       patient: patientRecord(this.properties),
       form: metadata,
+      day,
       alert,
       keepsValues,
     })

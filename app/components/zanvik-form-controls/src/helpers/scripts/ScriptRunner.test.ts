@@ -156,6 +156,20 @@ describe('scripts of a form', () => {
     expect(values()).toEqual(['16', 32, 'kept'])
   })
 
+  it('take the day that is recorded for today, and go on with the hour', () => {
+    const now = 'new Date(), new Date(Date.now()), new Date(Date()), new (class extends Date {})()'
+    const script = `form => form.getById(1).setValue([${now}].map(date => date.toLocaleString('sv').slice(0, 16)).join())`
+    const open = (day?: Date) =>
+      new Container(aHost(scripts), { metadata: aForm([anObs(1)], script), observations: [], day }).getValue()
+    const real = () => new Date().toLocaleString('sv').slice(0, 16)
+    const valueOn = (day: string) => [1, 2, 3, 4].map(() => `${day} ${real().slice(11)}`).join()
+    expect(open(new Date(2026, 1, 3, 23, 59)).observations).toMatchObject([{ value: valueOn('2026-02-03') }])
+    expect(open().observations).toMatchObject([{ value: valueOn(real().slice(0, 10)) }])
+    const kinds =
+      'form => form.getById(1).setValue([new Date(0) instanceof Date, new Date(5).constructor === Date, +new Date(7)].join())'
+    expect(run(kinds, [anObs(1)]).values()).toEqual({ '1-0': 'true,true,7' })
+  })
+
   it('that never agree come to an end', () => {
     const raise = (other: number) =>
       onValueChange(`form => form.getById(${other}).setValue(Number(form.getById(${3 - other}).getValue()) + 1)`)

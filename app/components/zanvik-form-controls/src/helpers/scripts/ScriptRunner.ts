@@ -14,6 +14,8 @@ const scriptOf = (record: ControlRecord | undefined): string | undefined => reco
 interface OfForm extends Surroundings {
   /** Whose scripts they are, for those who mend them. */
   readonly form: FormName
+  /** What they take for today, if it is an earlier one. */
+  readonly day?: Date | null
 }
 
 /** Runs the scripts that a form's author wrote, for one patient. */
@@ -26,10 +28,10 @@ export class ScriptRunner {
   /** Answers the tree as the script leaves it. `owner` is the control that has the script; else it is the form's own. */
   execute(text: string | undefined, tree: ControlRecord, owner?: ControlRecord): ControlRecord {
     if (!text?.trim()) return tree
-    const { form } = this.surroundings
+    const { day, form } = this.surroundings
     const context = new FormContext(tree, this.surroundings)
     try {
-      this.services.scripts.load('', { prelude: FORM_EVENTS }).call('runFormEvent', [text], context.bridge)
+      this.services.scripts.load('', { prelude: FORM_EVENTS }).call('runFormEvent', [text, day], context.bridge)
     } catch (cause) {
       const reason = cause instanceof Error ? cause.message : String(cause)
       const place = owner ? `of "${nameOf(owner)}" (${owner.control?.id})` : 'that opens it'
