@@ -117,6 +117,7 @@ const NEEDED: Readonly<Record<string, readonly string[]>> = {
   custom: ['config'],
   diseaseTemplate: ['templateName'],
   disposition: ['numberOfVisits'],
+  flowSheet: ['dashboardConfig'],
 }
 
 /** A type may be called as what every object has. */

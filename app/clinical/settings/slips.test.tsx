@@ -69,6 +69,10 @@ const ON_DASHBOARD = {
     '<latest-obs patient-uuid="patient.uuid" concept-nams=\'["Pulse"]\'></latest-obs>',
   ),
   'There is no section type "constructor", in clinical/dashboard.json: own.sections.16.type': { type: 'constructor' },
+  'A record is expected, in clinical/dashboard.json: own.sections.17.dashboardConfig': {
+    type: 'flowSheet',
+    allFlowSheetDetails: { obsConcepts: ['Pulse'] },
+  },
 }
 /** Sections that show the rest, or for this patient nothing. */
 const BESIDES = {
@@ -282,7 +286,12 @@ it('names what a field of a template cannot have or begin with, and a rule that 
   }
   const { device, errors, open, page } = await aClinicalPage({ files: { 'app.json': { config: { conceptSetUI } } } })
   await open(dashboardOf(cases.longTerm))
-  const body = "Zanvik.ConceptSet.FormConditions.rules = { 'Right Foot': () => ({}), 'Left Fot': () => ({}) }"
+  const body = `Zanvik.ConceptSet.FormConditions.rules = {
+    'Right Foot': () => ({}),
+    'Left Fot': () => ({}),
+    'Left Foot': (_form, values) => { values['Left Foot'] && { disable: ['Right Foot'] } },
+    'Daily Work': function (_form, values) { if (values['Daily Work']) return { enabled: ['Main Worry'] } },
+  }`
   device.server.faults.add({ request: 'GET *formConditions.js', status: 200, body })
   const form = new ConceptSetForm(page, { conceptSetName: 'Chronic Care Review', observations: [], patient: {} })
   await form.open()
@@ -296,6 +305,8 @@ it('names what a field of a template cannot have or begin with, and a rule that 
     messageOf(`"Main Worry" can't begin with "Loosing Work", ${place}.Main Worry.defaultValue`),
     messageOf(`"Right Foot" can't have "freeTextAutocomplete", ${place}.Right Foot.freeTextAutocomplete`),
     messageOf(`"Weeks to Next Review" can't begin with "four", ${place}.Weeks to Next Review.defaultValue`),
+    messageOf(`A rule can't answer "enabled", in clinical/formConditions.js: rules.Daily Work`),
+    messageOf('There is no "return", in clinical/formConditions.js: rules.Left Foot'),
     messageOf('There is no concept spelt "Left Fot", in clinical/formConditions.js: rules'),
   ])
 })
@@ -334,11 +345,13 @@ it('names every slip of the patient form, and works without these settings', asy
       phoneNumbr: { method: () => false },
       'age.day': { method: () => false },
       givenName: { methd: () => false },
+      familyName: { method(_field, value) { value !== 'X' } },
       'address.cityVillage': { method: () => true },
     }
     Zanvik.Registration.AttributesConditions.rules = {
       gendr: () => ({}),
       gender: () => ({ hide: ['household', 'houshold'] }),
+      age: patient => { patient.age.years < 15 && { hide: ['household'] } },
     }`
   const { errors, newPatient } = await aDesk({ config, extensions, script })
   await newPatient()
@@ -361,6 +374,8 @@ it('names every slip of the patient form, and works without these settings', asy
       'There is no value for "{{patientId}}", in registration/app.json: config.searchByIdForwardUrl',
       'There is no field "phoneNumbr", in registration/fieldValidation.js: customValidator',
       'There is no field "age.day", in registration/fieldValidation.js: customValidator',
+      'There is no "return", in registration/fieldValidation.js: customValidator.familyName',
+      'There is no "return", in registration/fieldValidation.js: AttributesConditions.rules.age',
       '"givenName" has no function "method", in registration/fieldValidation.js: customValidator',
       'There is no field "gendr", in registration/fieldValidation.js: AttributesConditions.rules',
       'There is no section "houshold", in registration/fieldValidation.js: AttributesConditions.rules',

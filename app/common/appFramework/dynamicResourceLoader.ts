@@ -2,7 +2,7 @@ import type { ConfigFaults } from '../page/configFaults'
 import type { Http } from '../page/http/http'
 import type { MessagingService } from '../page/messages/messages'
 import { SCRIPT_NAMESPACES } from '../page/scripts/hospitalScripts'
-import { type Script, ScriptFailure } from '../page/scripts/script'
+import { NO_RETURN, type Script, ScriptFailure } from '../page/scripts/script'
 import type { Scripts } from '../page/scripts/scripts'
 import { diagnosticLog } from '../util/diagnosticLog'
 
@@ -56,6 +56,8 @@ export class DynamicResourceLoader {
       this.sectionRules = new Map(
         loaded.names(RULES).map(field => [field, patient => loaded.call([...RULES, field], [patient])]),
       )
+      for (const field of this.sectionRules.keys())
+        this.expectAnswer(loaded, [...RULES, field], `AttributesConditions.rules.${field}`)
     } catch (failure) {
       // The desk goes on, but should know that nothing is checked.
       if (failure instanceof ScriptFailure) this.services.messagingService.showMessage('error', failure.message)
@@ -72,9 +74,15 @@ export class DynamicResourceLoader {
   private validatorsIn(script: Script): FieldValidators {
     const validators: Record<string, FieldValidator> = {}
     for (const field of script.names(VALIDATORS))
-      if (isFunction(script, [...VALIDATORS, field, 'method'])) validators[field] = validatorOf(script, field)
-      else this.services.configFaults.tell(`"${field}" has no function "method"`, `${FILE}: customValidator`)
+      if (isFunction(script, [...VALIDATORS, field, 'method'])) {
+        validators[field] = validatorOf(script, field)
+        this.expectAnswer(script, [...VALIDATORS, field, 'method'], `customValidator.${field}`)
+      } else this.services.configFaults.tell(`"${field}" has no function "method"`, `${FILE}: customValidator`)
     return validators
+  }
+
+  private expectAnswer(script: Script, path: readonly string[], key: string): void {
+    if (script.isSilent(path)) this.services.configFaults.tell(NO_RETURN, `${FILE}: ${key}`)
   }
 }
 

@@ -141,6 +141,7 @@ describe('a section', () => {
     expect(ask("return context.visitType.name === 'IPD'")).toEqual([false, 0])
     expect(ask('return context.visitType.name ===')).toEqual([false, 1])
     expect(ask('return context.visitType.kind.name', { name: 'IPD' })).toEqual([false, 2])
+    expect(ask("context.visitType.name === 'IPD'", { name: 'IPD' })).toEqual([false, 3])
   })
 
   it('of a data-defined form takes the observations of its name and version, with dots in either', async () => {

@@ -1,10 +1,12 @@
+import type { ConfigFaults } from '../../page/configFaults'
 import type { MessagingService } from '../../page/messages/messages'
 import { type ConceptSetTreeNode, isDetails, isFile, isMultiSelect, isTable, isYesNo } from '../tree/treeNode'
 import { isValue } from '../tree/values'
-import type { FormConditions } from './formConditions'
+import { type FormConditions, placeOfRule } from './formConditions'
 import { fieldsNamed, fieldsOf, getFlattenedObsValues, ruleNamesOf, type Scope, scopeOf } from './scope'
 
 export interface ConditionServices {
+  readonly configFaults: Pick<ConfigFaults, 'tell'>
   readonly formConditions: FormConditions
   readonly messagingService: Pick<MessagingService, 'showMessage' | 'withdraw'>
 }
@@ -38,6 +40,9 @@ const STATES = {
   show: ENABLED,
   hide: { ...ENABLED, disabled: true, hide: true },
 } satisfies Record<string, FieldState>
+
+/** "enabled" for "enable" would change no field. */
+const isRead = (name: string) => name === 'error' || Object.hasOwn(STATES, name)
 
 const SETTING_ORDER = ['disable', 'enable', 'show', 'hide'] as const
 const CASCADE_ORDER = ['enable', 'disable', 'show', 'hide'] as const
@@ -138,7 +143,10 @@ export class ConditionRunner {
     for (const node of run.scope) {
       if (node.concept.name !== name || isTable(node)) continue
       const result = this.ask(name, run.formName, values)
-      if (result) this.apply(result, enableCase, name, inner)
+      if (!result) continue
+      for (const unread of Object.keys(result).filter(each => !isRead(each)))
+        this.services.configFaults.tell(`A rule can't answer "${unread}"`, placeOfRule(name))
+      this.apply(result, enableCase, name, inner)
     }
   }
 

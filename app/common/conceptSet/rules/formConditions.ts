@@ -1,15 +1,17 @@
 import { anything, byNameOf, record } from '../../appFramework/settings/kinds'
 import type { SettingNames } from '../../appFramework/settings/settingNames'
+import type { ConfigFaults } from '../../page/configFaults'
 import { failureStatus, type Http } from '../../page/http/http'
 import type { MessagingService } from '../../page/messages/messages'
 import { SCRIPT_NAMESPACES } from '../../page/scripts/hospitalScripts'
-import { type Script, ScriptFailure } from '../../page/scripts/script'
+import { NO_RETURN, type Script, ScriptFailure } from '../../page/scripts/script'
 import type { Scripts } from '../../page/scripts/scripts'
 import type { ConfigFileSource } from '../../strategies/domainServices'
 import type { Constants } from '../../util/constants/constants'
 import type { KnownConcepts } from '../concepts/knownConcepts'
 
 interface Services {
+  readonly configFaults: Pick<ConfigFaults, 'tell'>
   readonly constants: Pick<Constants, 'baseUrl'>
   readonly http: Pick<Http, 'get'>
   readonly knownConcepts: Pick<KnownConcepts, 'names'>
@@ -21,8 +23,11 @@ interface Services {
 }
 
 const HOLDER = ['Zanvik', 'ConceptSet', 'FormConditions']
+const TABLES = ['rules', 'rulesOverride']
 const MODULE = 'clinical'
 const FILE = `${MODULE}/formConditions.js`
+/** Where a rule stands, as people are told. */
+export const placeOfRule = (name: string) => `${FILE}: rules.${name}`
 const NOT_FOUND = 404
 
 /** Asked for the reason why a drug is stopped, which is no field of a form. */
@@ -35,7 +40,7 @@ type Rule = (...values: readonly unknown[]) => unknown
 /** An entry of the overrides takes the place of the rule of its name; null takes the rule away. */
 function rulesOf(script: Script): Map<string, Rule> {
   const rules = new Map<string, Rule>()
-  for (const table of ['rules', 'rulesOverride']) {
+  for (const table of TABLES) {
     for (const name of script.names([...HOLDER, table])) {
       const path = [...HOLDER, table, name]
       if (script.has(path)) rules.set(name, (...values) => script.call(path, values))
@@ -75,11 +80,15 @@ export class FormConditions {
   }
 
   private async install(): Promise<void> {
-    const { knownConcepts, scripts, settingNames } = this.services
+    const { configFaults, knownConcepts, scripts, settingNames } = this.services
     const text = await this.read()
     if (typeof text !== 'string' || !text) return
     await scripts.ready()
-    this.rules = rulesOf(scripts.load(text, { namespaces: SCRIPT_NAMESPACES['formConditions.js'], file: FILE }))
+    const script = scripts.load(text, { namespaces: SCRIPT_NAMESPACES['formConditions.js'], file: FILE })
+    this.rules = rulesOf(script)
+    for (const table of TABLES)
+      for (const name of script.names([...HOLDER, table]).filter(each => script.isSilent([...HOLDER, table, each])))
+        if (this.has(name)) configFaults.tell(NO_RETURN, placeOfRule(name))
     settingNames.note(FILE, NAMES, () => ({ rules: Object.fromEntries(this.rules) }))
     settingNames.tellUnknownSoon(async () => knownConcepts.names)
   }

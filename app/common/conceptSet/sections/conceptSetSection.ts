@@ -2,9 +2,10 @@ import { observableRef } from 'mobx'
 import type { Concept } from '../../domain/conceptMapper'
 import type { ObservationSource } from '../../domain/observationFilter'
 import { list, model } from '../../page/model'
-import { type Script, ScriptFailure } from '../../page/scripts/script'
+import { NO_RETURN, type Script, ScriptFailure } from '../../page/scripts/script'
 import type { Scripts } from '../../page/scripts/scripts'
 import type { ObservationRecord } from '../../records/encounter'
+import { placeOf } from '../../util/settingPlaces'
 import type { ConceptSettings } from '../concepts/conceptSetUi'
 import { ConceptSetForm, type ConceptSetFormServices, type FormPatient } from '../form/conceptSetForm'
 import type { Validation } from '../form/validation'
@@ -167,6 +168,8 @@ export class ConceptSetSection {
     let rule: Script | undefined
     try {
       rule = this.services.scripts.load(text, { file })
+      if (rule.isSilent('showIf'))
+        this.services.configFaults.tell(NO_RETURN, `${placeOf(this.options) ?? 'the extension file'}.showIf`)
       return rule.call<boolean>('isAvailable', [context])
     } catch (failure) {
       if (!(failure instanceof ScriptFailure)) throw failure

@@ -23,6 +23,9 @@ export class ScriptFailure extends Error {
   override readonly name = 'ScriptFailure'
 }
 
+/** What is wrong with a silent function. */
+export const NO_RETURN = 'There is no "return"'
+
 const TIME_LIMIT = 2000
 /** With more, endless recursion would use up the page's own stack first. */
 const STACK_LIMIT = 128 * 1024
@@ -102,6 +105,11 @@ export class Script {
     return this.ask('names', path)
   }
 
+  /** Whether a function never answers anything, because its text holds no "return". */
+  isSilent(path: ScriptPath): boolean {
+    return this.ask('isSilent', path)
+  }
+
   /** A copy of a value of the script; functions in it are left out. */
   read<T = unknown>(path: ScriptPath): T {
     return this.ask('read', path)
@@ -120,7 +128,7 @@ export class Script {
   }
 
   private ask<T>(
-    operation: 'hold' | 'call' | 'callAnew' | 'has' | 'names' | 'read',
+    operation: 'hold' | 'call' | 'callAnew' | 'has' | 'isSilent' | 'names' | 'read',
     path: ScriptPath,
     values: readonly unknown[] = [],
   ): T {

@@ -45,6 +45,11 @@ export const SCRIPT_PRELUDE = `
     hold: path => void path.reduce((holder, name) => (holder[name] ??= {}), globalThis),
     has: path => (read(path) ?? null) !== null,
     names: path => Object.keys(read(path) ?? {}),
+    // An arrow before anything but a block answers what stands there.
+    isSilent(path) {
+      const text = String(read(path))
+      return !/\\b(return|throw)\\b|\\[native code\\]/.test(text) && !/^(async\\s*)?(\\([^()]*\\)|[\\w$]+)\\s*=>\\s*[^\\s{]/.test(text)
+    },
     call(path, values) {
       const target = read(path)
       if (typeof target !== 'function') throw new TypeError(path.join('.') + ' is not a function')
