@@ -1,10 +1,11 @@
 /** Builds the app and serves it with a small hospital of its own: `npm start -- --port 8080 --patients 200`. */
-import { existsSync } from 'node:fs'
+import { existsSync, watch } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
 import { createServer } from '../sandbox/server'
 import { addCases, cases } from '../sandbox/server/hospital/cases'
 import { buildAll } from './build'
+import { configurationRemarks } from './configurationRemarks'
 import { servedFolders } from './servedFolders'
 
 function fail(reason: string): never {
@@ -30,6 +31,15 @@ function wholeNumber(name: string, text: string, most: number): number {
   return /^\d+$/.test(text) && Number(text) <= most
     ? Number(text)
     : fail(`--${name} takes a whole number up to ${most}, not "${text}".`)
+}
+
+let remarks: readonly string[] = []
+
+/** Files are read anew at each request, so what is wrong with them is said again after each change. */
+function remark(): void {
+  const earlier = remarks
+  remarks = configurationRemarks(configuration)
+  for (const text of remarks) if (!earlier.includes(text)) console.warn(text)
 }
 
 const options = readOptions()
@@ -78,4 +88,11 @@ A small hospital with ${patients} patients is open.
 
   Full records   ${named.join(`\n${' '.repeat(17)}`)}
 
-Ctrl+C closes it.`)
+Ctrl+C closes it.
+`)
+remark()
+let soon: NodeJS.Timeout
+watch(configuration, { recursive: true }, () => {
+  clearTimeout(soon)
+  soon = setTimeout(remark, 500)
+})

@@ -1,6 +1,7 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { FormRecord } from '../../../app/common/records/metadata'
+import { recordIn } from '../../../app/common/util/brokenFile'
 import { uuidOf } from './seed'
 
 /** The published forms, each with its definition as the text of its first resource. */
@@ -8,7 +9,10 @@ export function readForms(configuration: string): FormRecord[] {
   const folder = join(configuration, 'openmrs/forms')
   if (!existsSync(folder)) return []
   return readdirSync(folder).map(file => {
-    const definition = JSON.parse(readFileSync(join(folder, file), 'utf8')) as { name: string; version: string }
+    const definition = recordIn<{ name: string; version: string }>(
+      readFileSync(join(folder, file), 'utf8'),
+      `forms/${file}`,
+    )
     const { name, version } = definition
     const resource = {
       uuid: uuidOf('form resource', file),

@@ -1,0 +1,80 @@
+/** What only the files of a configuration can show: the app never hears of it. */
+import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
+import { basename, join, sep } from 'node:path'
+
+/** The files that are read without being named anywhere. */
+const READ_BY_NAME = [
+  /^apps\/home\/(app|extension|offline-config)\.json$/,
+  /^apps\/registration\/((app|extension)\.json|fieldValidation\.js)$/,
+  /^apps\/clinical\/((app|extension(-[^/]+)?|dashboard|visit|medication)\.json|formConditions\.js)$/,
+  /^apps\/dbNameCondition\/dbNameCondition\.js$/,
+  /^i18n\/(clinical|home|offline|registration)\/locale_\w+\.json$/,
+  /^forms\/[^/]+\.json$/,
+]
+const TEXT = /\.(json|html|css|js|svg)$/
+
+type Files = ReadonlyMap<string, string>
+
+/** By their paths, with the content of those that may name others. */
+function filesIn(root: string, folder: string): Files {
+  const start = join(root, folder)
+  const paths = existsSync(start) ? readdirSync(start, { recursive: true, encoding: 'utf8' }).sort() : []
+  const files = paths.filter(path => !basename(path).startsWith('.') && statSync(join(start, path)).isFile())
+  return new Map(
+    files.map(path => [path.replaceAll(sep, '/'), TEXT.test(path) ? readFileSync(join(start, path), 'utf8') : '']),
+  )
+}
+
+const isRead = (path: string, files: Files) =>
+  READ_BY_NAME.some(known => known.test(path)) ||
+  [...files].some(([other, text]) => other !== path && text.includes(basename(path)))
+
+function isJson(text: string): boolean {
+  try {
+    JSON.parse(text)
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** Texts, and the signs between them. */
+const TOKEN = /"(?:[^"\\]|\\.)*"|[{}[\]:]/g
+
+/** Of two members of one name only the last is there, as after a tab was copied and not renamed. */
+function repeatedIn(json: string): string[] {
+  const repeated: string[] = []
+  const open: { readonly name: string; readonly members: Set<string> }[] = []
+  let [text, name] = ['', '']
+  for (const [token] of json.matchAll(TOKEN)) {
+    if (token.startsWith('"')) text = JSON.parse(token)
+    else if (token === ':') {
+      name = text
+      const members = open.at(-1)?.members
+      if (members?.has(name)) repeated.push([...open.map(each => each.name), name].filter(Boolean).join('.'))
+      members?.add(name)
+    } else {
+      if (token === '{' || token === '[') open.push({ name, members: new Set() })
+      else open.pop()
+      name = ''
+    }
+  }
+  return repeated
+}
+
+/** One sentence for each. A file that is no JSON at all is left to the app, which names it. */
+export function configurationRemarks(root: string): string[] {
+  const [files, overrides] = [filesIn(root, 'openmrs'), filesIn(root, 'override/openmrs')]
+  const isOverlaid = (path: string) => files.get(path)?.includes('"shouldOverRideConfig"')
+  const unread = [
+    ...[...files.keys()].filter(path => !isRead(path, files)).map(path => `openmrs/${path}`),
+    ...[...overrides.keys()].filter(path => !isOverlaid(path)).map(path => `override/openmrs/${path}`),
+  ]
+  const records = [...files, ...overrides].filter(([path, text]) => path.endsWith('.json') && isJson(text))
+  return [
+    ...unread.map(path => `Nothing reads ${path}.`),
+    ...records.flatMap(([path, text]) =>
+      repeatedIn(text).map(name => `"${name}" stands twice in ${path}: only the last one counts.`),
+    ),
+  ]
+}
