@@ -150,7 +150,7 @@ const ELSEWHERE = {
 const TOLD = [
   'A whole number from 0 to 36500 is expected, in clinical/app.json: config.recentPatientsDuration',
   'true or false is expected, in clinical/app.json: config.quickPrints',
-  /^One of org.*, in clinical\/extension.json: list.extensionPointId$/,
+  /^One of org.*conceptSetGroup\.observations.* in clinical\/extension.json: list.extensionPointId$/,
   '"link" is expected, in clinical/extension.json: board.type',
   'A whole number from 0 to 100 is expected, in clinical/app.json: config.conceptSetUI.Pulse Data.multiple',
   'A list is expected, in clinical/medication.json: tabConfig.few.inputOptionsConfig.hiddenFields',

@@ -2,8 +2,10 @@
 import {
   addressWith,
   count,
+  DEAF,
   either,
   identifier,
+  type Kind,
   listOf,
   nameOf,
   namesOf,
@@ -132,3 +134,16 @@ export const links = record<Omit<LinkSettings, keyof Titled>>({
 
 export const titledGraph = record({ ...titles, config: graph })
 export const textOrTexts = either(text, texts)
+
+function objectionTo(value: unknown, kind: Kind): string | undefined {
+  const slips: string[] = []
+  const slip = (expected: string, path: readonly string[]) =>
+    slips.push([`${expected} is expected`, ...path].join(' in '))
+  if (value != null) kind(value, { ...DEAF, slip }, [])
+  return slips[0]
+}
+
+/** For a control that markup may place: what an attribute of it may hold. */
+export const taking = (kind: Kind, attribute = 'config') => ({
+  objections: { [attribute]: (value: unknown) => objectionTo(value, kind) },
+})

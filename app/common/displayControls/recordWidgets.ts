@@ -1,4 +1,6 @@
+import { texts } from '../appFramework/settings/kinds'
 import type { Markup } from '../page/markup/markup'
+import { diagnoses, pivotTable, taking } from './controlKinds'
 import { primaryDiagnosisFirst } from './diagnosis/primaryDiagnosisFirst'
 import { ZanvikDiagnosis } from './diagnosis/ZanvikDiagnosis'
 import { Hint } from './hint/Hint'
@@ -14,8 +16,17 @@ export const BY_UUID = { about: 'patientUuid' }
 export function registerRecordWidgets(markup: Markup): void {
   markup.registerFilters({ primaryDiagnosisFirst })
   markup.registerWidget('show-observation', ShowObservation, { needs: ['observation'] })
-  markup.registerWidget('latest-obs', LatestObs, { ...BY_UUID, needs: ['concept-names'] })
-  markup.registerWidget('zanvik-diagnosis', ZanvikDiagnosis, BY_UUID)
-  markup.registerWidget('pivot-table', PivotTable, { ...BY_UUID, needs: ['config'], asAttribute: true })
+  markup.registerWidget('latest-obs', LatestObs, {
+    ...BY_UUID,
+    ...taking(texts, 'concept-names'),
+    needs: ['concept-names'],
+  })
+  markup.registerWidget('zanvik-diagnosis', ZanvikDiagnosis, { ...BY_UUID, ...taking(diagnoses) })
+  markup.registerWidget('pivot-table', PivotTable, {
+    ...BY_UUID,
+    ...taking(pivotTable),
+    needs: ['config'],
+    asAttribute: true,
+  })
   markup.registerWidget('hint', Hint, { needs: ['concept-details'] })
 }

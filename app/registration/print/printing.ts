@@ -1,4 +1,5 @@
 import { type AwilixContainer, asFunction } from 'awilix'
+import { observations, taking } from '../../common/displayControls/controlKinds'
 import type { Uses } from '../../common/displayControls/frame/services'
 import { ZanvikObservation } from '../../common/displayControls/observation/ZanvikObservation'
 import { PivotTableService } from '../../common/displayControls/pivotTable/pivotTableService'
@@ -19,7 +20,7 @@ export function printerOf(container: AwilixContainer): Printer {
     const markup = container.resolve<Markup>('markup')
     registerRecordWidgets(markup)
     // Without the tables and graphs that a dashboard's section adds.
-    markup.registerWidget('zanvik-observation', ZanvikObservation, OF_PATIENT)
+    markup.registerWidget('zanvik-observation', ZanvikObservation, { ...OF_PATIENT, ...taking(observations) })
   }
   return container.resolve<Printer>('printer')
 }

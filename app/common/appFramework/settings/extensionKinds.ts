@@ -36,7 +36,10 @@ export const withParams = (kind: Kind): Kind => record({ extensionParams: kind }
 
 /** The last point may end with a name of the hospital's own, as in "org.zanvik.clinical.conceptSetGroup.". */
 const pointAt = (points: ExtensionPoints, id: string) =>
-  Object.entries(points).find(([point]) => point === id || (point.endsWith('.') && id.startsWith(point)))?.[1]
+  Object.entries(points).find(([point]) =>
+    point.endsWith('.') ? id.startsWith(point) && id !== point : id === point,
+  )?.[1]
+const nameOfPoint = (point: string) => (point.endsWith('.') ? `${point}observations` : point)
 
 const extensionAt =
   (points: ExtensionPoints): Kind =>
@@ -52,7 +55,8 @@ const extensionAt =
       if (!kinds.any) oneOf(...Object.keys(kinds))(type, reader, [...path, 'type'])
       const kind = kinds.any ?? (Object.hasOwn(kinds, type) ? kinds[type] : undefined)
       kind?.(value, reader, path)
-    } else if (String(id).startsWith(OWN)) reader.slip(`One of ${Object.keys(points).join(', ')}`, place)
+    } else if (String(id).startsWith(OWN))
+      reader.slip(`One of ${Object.keys(points).map(nameOfPoint).join(', ')}`, place)
   }
 
 /** Beside the extensions there is a setting of the file itself. */

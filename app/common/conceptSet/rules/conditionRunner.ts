@@ -154,18 +154,21 @@ export class ConditionRunner {
     const error = result.error ? String(result.error) : undefined
     const namesOf = (change: keyof typeof STATES) => [result[change] ?? []].flat()
     if (error) this.services.messagingService.showMessage('error', error)
-    if (error || enableCase) this.processConditions(run.scope, [name], { ...ENABLED, error })
-    for (const change of SETTING_ORDER) this.processConditions(run.scope, namesOf(change), STATES[change])
+    const setAll = (names: readonly string[], state: FieldState) =>
+      this.processConditions(run.scope, names, state, placeOfRule(name))
+    if (error || enableCase) setAll([name], { ...ENABLED, error })
+    for (const change of SETTING_ORDER) setAll(namesOf(change), STATES[change])
     for (const change of CASCADE_ORDER)
       for (const other of this.rulesOfFields(run.scope, namesOf(change)))
         this.runFormConditionForObs(!STATES[change].disabled, other, run)
   }
 
-  private processConditions(scope: Scope, names: readonly string[], state: FieldState): void {
+  /** @param place Of the rule that names the fields. */
+  private processConditions(scope: Scope, names: readonly string[], state: FieldState, place: string): void {
     for (const name of names) {
       const fields = fieldsNamed(scope, name)
       if (fields.length) setObservationState(fields, state)
-      else this.services.messagingService.showMessage('error', `No element found with name : ${name}`)
+      else this.services.messagingService.showMessage('error', `No element found with name : ${name}, in ${place}`)
     }
   }
 }

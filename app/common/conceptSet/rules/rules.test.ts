@@ -124,7 +124,10 @@ it('clearing runs the rules of what was cleared; a circle ends; a missing field 
   for (const name of ['Height', 'Weight', 'BMI']) enter(form, name, 60)
   expect(toSave(root)).toBe('+Height=60, +Weight=60, +BMI=60')
   enter(form, 'Height', '')
-  expect([toSave(root), errors()]).toEqual(['', ['No element found with name : Waist']])
+  expect([toSave(root), errors()]).toEqual([
+    '',
+    [expect.stringContaining('No element found with name : Waist, in clinical/formConditions.js: rules.')],
+  ])
 })
 
 it("a rule's error refuses the form until the rule no longer objects, wherever that was put right", async () => {

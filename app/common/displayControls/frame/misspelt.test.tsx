@@ -126,6 +126,14 @@ it.each([
   [diagnoses('patient-uuid="patient.uuid" visit-uuid="visitUuid"'), 'no value for visit-uuid="visitUuid"'],
   [diagnoses(''), '<zanvik-diagnosis> names no patient'],
   ['<treatment-data params="{}"></treatment-data>', '<treatment-data> names no patient'],
+  [
+    '<latest-obs patient-uuid="patient.uuid" concept-names="Weight"></latest-obs>',
+    'A list is expected: concept-names of <latest-obs>',
+  ],
+  [
+    `<zanvik-observation patient="patient" config='{ "conceptNames": "Weight" }'></zanvik-observation>`,
+    'A list is expected in conceptNames: config of <zanvik-observation>',
+  ],
   ['<zanvik-diagnoses></zanvik-diagnoses>', 'no control <zanvik-diagnoses>'],
 ])('answers in %s for the patient that it names, or says that it cannot', async (template, expected) => {
   const { page, show } = await aClinic('online')

@@ -44,6 +44,7 @@ it('takes the reference rows of the same gender, up to a month beyond the age', 
   expect(() => reference('Age,P50').validate()).toThrow(
     'Gender column is not defined in reference lines csv: growth.csv',
   )
+  expect(() => reference('Age;Gender;P50').validate()).toThrow('parted by commas, not by ";", in growth.csv')
 })
 
 it.each(['online', 'android'] as const)(

@@ -24,6 +24,9 @@ export class ObservationGraphReference {
   }
 
   validate(): void {
+    const [first = ''] = this.header
+    if (this.header.length === 1 && first.includes(';'))
+      throw new Error(`Columns are parted by commas, not by ";", in ${this.config.getReferenceDataFileName()}`)
     const missing = this.ageColumn < 0 ? AGE : this.genderColumn < 0 && 'Gender'
     if (missing)
       throw new Error(

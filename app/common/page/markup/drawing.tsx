@@ -92,14 +92,19 @@ function objectionTo(
   name: string,
   attributes: Element['attribs'],
   inputs: Values,
-  { about, needs }: WidgetOptions = {},
+  { about, needs, objections = {} }: WidgetOptions = {},
 ): string | undefined {
   const isMissing = (path: string) => (valueAt(inputs, path) ?? '') === ''
   const unfilled = Object.entries(attributes).find(([each]) => namesRecord(each) && isMissing(camelCase(each)))
   if (unfilled) return `There is no value for ${unfilled.join('="')}" of <${name}>`
   if (about && isMissing(about)) return `<${name}> names no patient`
   const lacking = needs?.find(each => !(each in attributes))
-  return lacking && `<${name}> has no ${lacking}`
+  if (lacking) return `<${name}> has no ${lacking}`
+  const wrong = Object.entries(objections).flatMap(([attribute, objection]) => {
+    const reason = attribute in attributes && objection(inputs[camelCase(attribute)])
+    return reason ? `${reason}: ${attribute} of <${name}>` : []
+  })
+  return wrong[0]
 }
 
 function widgetOf({ widgets }: Markup, name: string, attributes: Element['attribs'], source: Source) {

@@ -12,6 +12,8 @@ export interface WidgetOptions {
   readonly about?: string
   /** Attributes without which the widget would fail, or show nothing. */
   readonly needs?: readonly string[]
+  /** By attribute, what is wrong with a value that it can't have; nothing when it is right. */
+  readonly objections?: Readonly<Record<string, (value: unknown) => string | undefined>>
 }
 
 type Wrap = (value: string, element: ReactElement) => ReactElement
