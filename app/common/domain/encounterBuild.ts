@@ -37,23 +37,6 @@ function completed(observation: ObservationRecord, origin: Origin, newUuid: () =
   }
 }
 
-/** The same observation without a trace of having been saved. */
-function unsaved({ uuid: _, encounterUuid: __, groupMembers, ...observation }: ObservationRecord): ObservationRecord {
-  return { ...observation, groupMembers: groupMembers?.filter(({ voided }) => !voided).map(unsaved) }
-}
-
-/**
- * A screen that stays open until its encounter has ended saves into the next one. An observation can't be in both:
- * what the screen shows is recorded anew, and what it cleared is none of the new encounter's business.
- */
-function ownObservations(observations: readonly ObservationRecord[], encounterUuid: unknown): ObservationRecord[] {
-  const isForeign = (observation: ObservationRecord) =>
-    Boolean(observation.encounterUuid) && observation.encounterUuid !== encounterUuid
-  return observations
-    .filter(observation => !(isForeign(observation) && observation.voided))
-    .map(each => (isForeign(each) ? unsaved(each) : each))
-}
-
 /**
  * Completes the observations of an encounter for the store. Those of a back-dated encounter were made then, not now.
  * One that `isActive` is not back-dated, although it may have begun before midnight.
@@ -68,7 +51,7 @@ export function completeObservations(
   const isBackDated = !isActive && Boolean(encounterDateTime) && !DateUtil.isSameDate(encounterDateTime, now)
   const observationDateTime = encounter.observationDateTime || (isBackDated ? encounterDateTime : now)
   const origin = { encounterDateTime, observationDateTime, providers: providers ?? [], creatorName }
-  return ownObservations(encounter.observations ?? [], encounterUuid).map(observation => ({
+  return (encounter.observations ?? []).map(observation => ({
     ...completed(observation, origin, newUuid),
     encounterUuid,
   }))

@@ -17,7 +17,7 @@ export function overRecorded(entered: Observations, recorded: Observations, sett
   return entered.map(entry => {
     const isAlike = ({ concept, formFieldPath }: ObservationRecord) =>
       concept.uuid === entry.concept.uuid && (formFieldPath || '') === (entry.formFieldPath || '')
-    const [earlier, ...others] = standing(recorded).filter(entry.uuid ? ({ uuid }) => uuid === entry.uuid : isAlike)
+    const [earlier, ...others] = standing(recorded).filter(isAlike)
     const isOnly = others.length === 0 && entered.filter(isAlike).length === 1
     if (!earlier || !isOnly || canStandBesideAnother(entry, settings)) return entry
     const groupMembers = overRecorded(entry.groupMembers ?? [], earlier.groupMembers ?? [], settings)

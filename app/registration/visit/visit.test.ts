@@ -5,9 +5,9 @@ import { withoutVoided } from '../../../sandbox/server/hospital/records/findings
 import { platforms } from '../../../tests/device/testDevice'
 import { ConceptSetForm } from '../../common/conceptSet/form/conceptSetForm'
 import { ObservationForm } from '../../common/conceptSet/sections/observationForm'
-import { nodesBelow } from '../../common/conceptSet/tree/treeNode'
+import { nodesBelow, type SavedNode } from '../../common/conceptSet/tree/treeNode'
 import type { NamedRecord } from '../../common/records/common'
-import type { ObservationRecord } from '../../common/records/encounter'
+import type { EncounterTransaction, ObservationRecord } from '../../common/records/encounter'
 import { people } from '../../common/records/testRecords'
 import { VisitService } from '../../common/strategies/server/visitService'
 import { whileLocked } from '../../common/util/calls/locks'
@@ -194,23 +194,70 @@ describe.each([false, true])('the visit page on an encounter that is sent: %s', 
       value: corrections.get(each.value) ?? each.value,
       groupMembers: each.groupMembers?.map(corrected),
     })
-    await consult(...(screen.sheet?.saved ?? []).map(corrected))
+    await consult(...(screen.sheet?.encounter.observations ?? []).map(corrected))
     enterPulse(80)
     await screen.submit()
     expect(await onServer(desk)).toMatchObject([{ values: ['Pulse 80', 'Registration Fee 20', 'Temperature 39'] }])
   })
 
-  it('records what it shows anew when its encounter has ended meanwhile, and nothing else', async () => {
+  it('corrects what it shows where that was saved, although more than an hour has passed', async () => {
     const desk = await aDesk()
+    // No midnight comes between.
+    desk.device.time = DateUtil.addSeconds(DateUtil.addDays(DateUtil.today(), 1), 9 * 3600)
     const { screen, enterPulse } = await afterConsultation(desk, isSent)
-    desk.device.time = DateUtil.addSeconds(new Date(), 90 * 60)
-    enterPulse(90)
-    await screen.submit()
-    expect((await onServer(desk)).map(({ values }) => values)).toEqual([
-      ['Pulse 72', 'Registration Fee 10', 'Temperature 37'],
-      ['Pulse 90', 'Registration Fee 10'],
-    ])
+    for (const pulse of [90, 95]) {
+      desk.device.time = DateUtil.addSeconds(desk.device.time, 90 * 60)
+      enterPulse(pulse)
+      await screen.submit()
+    }
+    expect(await onServer(desk)).toMatchObject([{ values: ['Pulse 95', 'Registration Fee 10', 'Temperature 37'] }])
   })
+})
+
+it.each([true, false])(
+  'adds to the set that a colleague has corrected on another device; fetched before the save: %s',
+  async isFetched => {
+    const desk = await aDesk()
+    const { screen, enter } = await afterConsultation(desk, true)
+    const { accounts, encounters } = desk.server.hospital
+    const stored = encounters.find(String(screen.sheet?.encounter.encounterUuid)) as EncounterTransaction
+    // A device gives all that it sends the time of the save.
+    const observationDateTime = DateUtil.addSeconds(desk.device.time, 60)
+    const corrected = (each: ObservationRecord): ObservationRecord => ({
+      ...each,
+      observationDateTime,
+      value: each.value === 10 ? 15 : each.value,
+      groupMembers: each.groupMembers?.map(corrected),
+    })
+    const observations = withoutVoided(stored.observations ?? []).map(corrected)
+    const nurse = accounts.find(({ username }) => username === 'nurse')
+    if (nurse) desk.server.hospital.saveEncounter({ ...stored, observations }, nurse)
+    if (isFetched) await desk.device.synchronise()
+    enter('Weight', 51)
+    await screen.submit()
+    const values = ['Pulse 72', 'Registration Fee 15', 'Temperature 37', 'Weight 51']
+    expect(await onServer(desk)).toMatchObject([{ values }])
+    const { screen: next } = await aVisit(desk)
+    const [form] = next.sheet?.sections.map(section => section.form) ?? []
+    expect(valuesOf([(form as ConceptSetForm).rootObservation as SavedNode])).toMatchObject({
+      'Registration Fee': [15],
+      Weight: [51],
+    })
+  },
+)
+
+it('takes back all that it has saved of the wrong patient, required values too, and leaves what others have recorded', async () => {
+  const desk = await aDesk()
+  const { screen, enter, enterPulse } = await afterConsultation(desk, true)
+  enter('Registration Fee', null)
+  await screen.submit()
+  expect(desk.errors()).toEqual(['REGISTRATION_LABEL_ENTER_MANDATORY_FIELDS'])
+  enterPulse('')
+  await screen.submit()
+  expect(desk.errors()).toEqual([])
+  expect(await onServer(desk)).toMatchObject([{ values: ['Temperature 37'] }])
+  await screen.submit()
+  expect(desk.errors()).not.toEqual([])
 })
 
 const cameWith = conceptNamed('Came With').answers as readonly NamedRecord[]

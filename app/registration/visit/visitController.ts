@@ -1,12 +1,12 @@
 import { reaction } from 'mobx'
 import { formatUrl } from '../../common/appFramework/formatUrl'
 import { holdsPrivilege } from '../../common/auth/privileges'
+import type { LoadedEncounter } from '../../common/domain/consultation/consultation'
 import type { PatientForm } from '../../common/domain/registration/patient'
 import { Load } from '../../common/page/load/load'
 import { model } from '../../common/page/model'
 import { passingTime } from '../../common/page/passingTime'
 import { stayUntilSaved } from '../../common/page/routing/stayUntilSaved'
-import type { ObservationRecord } from '../../common/records/encounter'
 import type { FormRecord } from '../../common/records/metadata'
 import { EncounterRecord } from '../../common/strategies/recording/encounterRecord'
 import { DateUtil } from '../../common/util/dates/dateUtil'
@@ -46,10 +46,10 @@ export class VisitController {
     const ends = [
       this.leavePrompt.start(),
       followGivenNumbers(this.services, () => this.patient),
-      // A save records all that is shown: yesterday's fee would be paid again, and yesterday's pulse be today's.
+      // What is entered today must not take the place of yesterday's values.
       reaction(
-        () => DateUtil.getDateWithoutTime(passingTime()),
-        () => this.hasUnsaved || void this.loading.run(),
+        () => this.isOfEarlierDay && !this.hasUnsaved,
+        isOver => isOver && void this.loading.run(),
       ),
     ]
     return () => {
@@ -69,6 +69,11 @@ export class VisitController {
 
   get canCloseVisit(): boolean {
     return this.visitToClose !== undefined
+  }
+
+  private get isOfEarlierDay(): boolean {
+    const { encounterDateTime } = this.sheet?.encounter ?? {}
+    return Boolean(encounterDateTime) && !DateUtil.isSameDate(encounterDateTime, passingTime())
   }
 
   submit(): Promise<void> {
@@ -111,12 +116,12 @@ export class VisitController {
       name: profile.patient.person.names?.[0]?.display,
     })
     this.storedForms = (await formService.getFormList(encounter.encounterUuid)).data
-    await this.show(patient, encounter.observations)
+    await this.show(patient, encounter)
     return patient
   }
 
-  private show(patient: PatientForm, observations: readonly ObservationRecord[] = []): Promise<void> {
-    const sheet = new VisitSheet(this.services, patient, observations, this.storedForms)
+  private show(patient: PatientForm, encounter: LoadedEncounter): Promise<void> {
+    const sheet = new VisitSheet(this.services, patient, encounter, this.storedForms)
     this.stopWatching()
     this.hasUnsaved = false
     this.stopWatching = sheet.watch(
@@ -166,14 +171,11 @@ export class VisitController {
     ).data
   }
 
-  /**
-   * The encounter is looked for again when it is saved: the one that the page opened with may have ended, or one may
-   * have begun.
-   */
-  private recordOf({ saved }: VisitSheet): EncounterRecord {
+  /** What the page shows as saved is corrected where it was saved, however long ago that was. */
+  private recordOf({ encounter }: VisitSheet): EncounterRecord {
     const settings = this.services.conceptSetUiConfigService.getConfig()
     return new EncounterRecord(this.services, {
-      loaded: { observations: saved },
+      loaded: encounter,
       running: () => this.activeEncounter(),
       beside: (entered, recorded) => overRecorded(entered, recorded, settings),
     })
@@ -199,7 +201,7 @@ export class VisitController {
       reportError(failure)
     })
     if (!saved) return
-    await this.show(patient, saved.observations)
+    await this.show(patient, saved)
     messagingService.showMessage('info', 'REGISTRATION_LABEL_SAVED')
     const forwardUrl = settings.descriptor.getConfigValue<string>('afterVisitSaveForwardUrl')
     if (forwardUrl) openAddress(this.services, formatUrl(forwardUrl, { patientUuid: this.patientUuid }))

@@ -12,6 +12,7 @@ import {
   membersOf,
   nodesBelow,
 } from '../../common/conceptSet/tree/treeNode'
+import type { LoadedEncounter } from '../../common/domain/consultation/consultation'
 import { ObservationFilter, type ObservationSource } from '../../common/domain/observationFilter'
 import type { PatientForm } from '../../common/domain/registration/patient'
 import { snapshotOf } from '../../common/domain/registration/snapshot'
@@ -19,6 +20,8 @@ import { list } from '../../common/page/model'
 import type { ObservationRecord } from '../../common/records/encounter'
 import type { FormRecord } from '../../common/records/metadata'
 import { placeOf } from '../../common/util/settingPlaces'
+import { Constants as FormConstants } from '../../components/zanvik-form-controls/src/constants'
+import type { FormError } from '../../components/zanvik-form-controls/src/contracts'
 import { Constants } from '../constants'
 import type { RegistrationServices } from '../registrationServices'
 
@@ -45,13 +48,16 @@ export class VisitSheet {
   readonly sections: readonly VisitSection[]
   /** What the implementation's rules see of the patient. */
   readonly patient: { readonly uuid: string }
+  private readonly saved: readonly ObservationRecord[]
 
   constructor(
     private readonly services: RegistrationServices,
     patient: PatientForm,
-    readonly saved: readonly ObservationRecord[],
+    readonly encounter: LoadedEncounter,
     storedForms: readonly FormRecord[],
   ) {
+    const saved = encounter.observations ?? []
+    this.saved = saved
     const extensions = (type: string) =>
       services.settings.descriptor.getExtensions(Constants.observationsConfigId, type)
     this.patient = { ...snapshotOf(patient), uuid: patient.uuid ?? '' }
@@ -91,28 +97,30 @@ export class VisitSheet {
   /** The one thing to say against a save. All checks run, since each marks its own fields. */
   objection(): string | undefined {
     const { allow, errorMessage } = this.services.contextChangeHandler.execute()
+    const { takesAllBack } = this
     const incomplete = this.sections.flatMap(({ form }) =>
-      form instanceof ConceptSetForm && this.lacksValue(form) ? [form] : [],
+      form instanceof ConceptSetForm && !takesAllBack && this.lacksValue(form) ? [form] : [],
     )
     for (const form of incomplete) form.markRequiredFields()
     for (const form of this.forms) form.component?.showErrors()
-    if (this.formValues().some(({ errors }) => errors?.length)) return 'REGISTRATION_FORM_ERRORS_MESSAGE_KEY'
+    const stops = ({ message }: FormError) => !(takesAllBack && message === FormConstants.validations.mandatory)
+    if (this.formValues().some(({ errors }) => errors?.flat().some(stops)))
+      return 'REGISTRATION_FORM_ERRORS_MESSAGE_KEY'
     if (!allow) return errorMessage ?? 'REGISTRATION_LABEL_CORRECT_ERRORS'
     return incomplete.length > 0 ? 'REGISTRATION_LABEL_ENTER_MANDATORY_FIELDS' : undefined
   }
 
-  /**
-   * Each observation that was loaded names the encounter that it came from, which the forms forget. Should that have
-   * ended meanwhile, the save knows by this to record it anew. What no section shows stays where it was recorded.
-   */
+  /** What no section shows stays as it was recorded. */
   toRecords(): ObservationRecord[] {
     const trees = this.ofSets.filter(each => !this.saved.includes(each as ObservationRecord))
-    const own = new ObservationFilter().filter(trees)
     const ofForms = this.formValues().flatMap(({ observations }) => observations as unknown as ObservationRecord[])
-    return [...own, ...ofForms.map(asRecorded)].map(observation => {
-      const loaded = this.saved.find(({ uuid }) => uuid && uuid === observation.uuid)
-      return loaded ? { ...observation, encounterUuid: loaded.encounterUuid } : observation
-    })
+    return [...new ObservationFilter().filter(trees), ...ofForms.map(asRecorded)]
+  }
+
+  /** Somebody has emptied all that was saved, as of the wrong patient: then nothing is required any more. */
+  private get takesAllBack(): boolean {
+    const records = this.toRecords()
+    return records.length > 0 && records.every(({ voided }) => voided)
   }
 
   private get forms(): ObservationForm[] {

@@ -3,6 +3,7 @@ import { conceptUuid } from '../../../../sandbox/server/hospital/dictionary'
 import { withoutVoided } from '../../../../sandbox/server/hospital/records/findings'
 import { platforms } from '../../../../tests/device/testDevice'
 import type { ConceptSetSection } from '../../../common/conceptSet/sections/conceptSetSection'
+import { isStanding } from '../../../common/conceptSet/sections/sectionValues'
 import { orderTest, withdrawTest } from '../../../common/domain/consultation/testOrder'
 import type { Diagnosis } from '../../../common/domain/diagnosis'
 import { withdrawalOf } from '../../../common/domain/merge/testOrders'
@@ -81,31 +82,38 @@ describe.each(platforms)('a consultation that stays open on %s', platform => {
 describe.each([...platforms, 'online'] as const)(
   'a consultation that is open on %s while a colleague works',
   platform => {
-    it('adds to the form that she has changed, and leaves alone where she sends the patient', async () => {
-      const work = await aConsultation({ platform })
-      const { atServer, current, device, save } = work
-      const { accounts, encounters } = device.server.hospital
-      const change = (changes: (stored: EncounterTransaction) => Partial<EncounterTransaction>) => {
-        const stored = encounters.find(String(current().encounterUuid)) as EncounterTransaction
-        const nurse = accounts.find(({ username }) => username === 'nurse')
-        if (nurse) device.server.hospital.saveEncounter({ ...stored, ...changes(stored) }, nurse)
-      }
-      await enterInto(work, { Height: 160, Weight: 50 })
-      await save()
-      await atServer()
-      change(() => ({ disposition: { code: 'HOME' } }))
-      await atServer()
-      await work.board('/consultation', ConsultationSummaryController)
-      change(({ observations }) => ({
-        disposition: { code: 'ADMIT' },
-        observations: withValue(observations, 160, 165).map(each => ({ ...each, observationDateTime: new Date() })),
-      }))
-      await enterInto(work, { 'Upper Arm Circumference': 20 })
-      await save()
-      expect(await atServer()).toMatchObject([
-        { values: ['Height: 165', 'Upper Arm Circumference: 20', 'Weight: 50'], disposition: ['ADMIT'] },
-      ])
-    })
+    it.each([
+      ['one value', ['Weight: 50']],
+      ['the only value', []],
+    ])(
+      'adds to the form in which she has changed %s, and leaves alone where she sends the patient',
+      async (_, others) => {
+        const work = await aConsultation({ platform })
+        const { atServer, current, device, save } = work
+        const { accounts, encounters } = device.server.hospital
+        const change = (changes: (stored: EncounterTransaction) => Partial<EncounterTransaction>) => {
+          const stored = encounters.find(String(current().encounterUuid)) as EncounterTransaction
+          const nurse = accounts.find(({ username }) => username === 'nurse')
+          if (nurse) device.server.hospital.saveEncounter({ ...stored, ...changes(stored) }, nurse)
+        }
+        await enterInto(work, { Height: 160, ...(others.length && { Weight: 50 }) })
+        await save()
+        await atServer()
+        change(() => ({ disposition: { code: 'HOME' } }))
+        await atServer()
+        await work.board('/consultation', ConsultationSummaryController)
+        change(({ observations }) => ({
+          disposition: { code: 'ADMIT' },
+          observations: withValue(observations, 160, 165).map(each => ({ ...each, observationDateTime: new Date() })),
+        }))
+        await enterInto(work, { 'Upper Arm Circumference': 20 })
+        await save()
+        expect(await atServer()).toMatchObject([
+          { values: ['Height: 165', 'Upper Arm Circumference: 20', ...others], disposition: ['ADMIT'] },
+        ])
+        expect(encounters.find(String(current().encounterUuid))?.observations?.filter(isStanding)).toHaveLength(1)
+      },
+    )
 
     it.each([
       ['added', {}],

@@ -400,7 +400,7 @@ it('a correction beside that of a colleague stays when its answer is lost, and s
   await pushWith({ afterStoring: true })
   correct(166, { observationDateTime: dayAfter(1) })
   await push()
-  await screen.expectEverywhere(values, ['(166)', '(170)'])
+  await screen.expectEverywhere(values, ['(166,170)'])
 })
 
 it.each<[string, { readonly isCorrection?: boolean; readonly wasEmpty?: boolean }]>([

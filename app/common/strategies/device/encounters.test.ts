@@ -128,16 +128,6 @@ describe.each(platforms)('encounters on %s', platform => {
     expect(data.observations?.[0]?.observationDateTime).toBe(encounterDateTime.toISOString())
   })
 
-  it('take what a screen still shows of an earlier encounter as new observations', async () => {
-    const [height, cleared] = [
-      anObservation('Height', 160, { encounterUuid: 'ended' }),
-      anObservation('Weight', 50, { encounterUuid: 'ended', voided: true }),
-    ]
-    const { data } = await services.encounterService.create(draft({ observations: [height, cleared] }))
-    expect(data.observations).toEqual([expect.objectContaining({ value: 160, encounterUuid: data.encounterUuid })])
-    expect(data.observations?.[0]?.uuid).not.toBe(height.uuid)
-  })
-
   it('are not queued when the store refuses them', async () => {
     vi.spyOn(store, 'insertEncounterData').mockRejectedValue(new Error('disk full'))
     await expect(services.encounterService.create(draft())).rejects.toThrow('disk full')

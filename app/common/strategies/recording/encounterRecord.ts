@@ -87,9 +87,7 @@ export class EncounterRecord {
     // The server works out values, such as the body mass index, from all that a save carries. A device posts it all
     // later.
     const shown = loaded as Partial<EncounterTransaction>
-    const isOfEncounter = (each: ObservationRecord) => !each.encounterUuid || each.encounterUuid === encounterUuid
-    const there = { ...shown, observations: shown.observations?.filter(isOfEncounter) }
-    const touched = withoutUntouched({ ...named, newObservations: this.namesMade }, there)
+    const touched = withoutUntouched({ ...named, newObservations: this.namesMade }, shown)
     return (await this.services.encounterService.create(touched)).data
   }
 }

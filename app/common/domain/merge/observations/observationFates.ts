@@ -40,6 +40,8 @@ function shareOf(old: readonly ObservationRecord[], candidate: ObservationRecord
   return valuesOf(candidate).filter(value => values.has(value)).length
 }
 
+const isSet = (observation: ObservationRecord) => Boolean(observation.groupMembers?.length) && !isOneField(observation)
+
 /** Finds out what the server has made of observations. What is `known` on the device is nobody's copy. */
 class Succession {
   readonly fates: Record<string, ObservationFate> = {}
@@ -100,7 +102,7 @@ class Succession {
 
   /**
    * Among siblings: the same identifier, else the same place and values, now or originally, else the group with most
-   * values in common, else the same place and time of saving.
+   * values in common, else the only one in its place, else the same place and time of saving.
    */
   private pairsOf(before: Observations, after: Observations) {
     const pairs = new Map<ObservationRecord, ObservationRecord>()
@@ -129,6 +131,13 @@ class Succession {
       const values = [...standing([old]), this.originalOf(old) ?? []].flat()
       const groups = [...free].filter(next => !isOneField(next) && shareOf(values, next))
       return groups.sort((a, b) => shareOf(values, b) - shareOf(values, a))[0]
+    })
+    // Nothing is left in a group of which somebody has corrected every value.
+    const replaced = before.filter(old => isSet(old) && this.voided.has(old.uuid) && !pairs.has(old))
+    pairBy(replaced, old => {
+      const isInItsPlace = (each: ObservationRecord) => isSet(each) && placeOf(each) === placeOf(old)
+      const [next, ...others] = [...free].filter(isInItsPlace)
+      return others.length === 0 && replaced.filter(isInItsPlace).length === 1 ? next : undefined
     })
     pairBy(
       standing(before).filter(old => !this.wasOvertaken(old)),
