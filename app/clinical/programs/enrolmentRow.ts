@@ -58,6 +58,14 @@ export class EnrolmentDraft {
     }
   }
 
+  /** The same entries for the enrolment as it is now. A state that nobody has chosen here follows it. */
+  movedTo(enrolment: Enrolment, types: readonly AttributeTypeRecord[]): EnrolmentDraft {
+    const moved = new EnrolmentDraft(enrolment, types)
+    const { dateEnrolled, newState, outcomeData, patientProgramAttributes } = this
+    Object.assign(moved.patientProgramAttributes, patientProgramAttributes)
+    return Object.assign(moved, { dateEnrolled, outcomeData }, newState && { selectedState: newState })
+  }
+
   private entries(): string {
     return JSON.stringify([
       this.dateEnrolled,
@@ -104,5 +112,15 @@ export class EnrolmentRow {
 
   toggleDelete(): void {
     this.deleting = !this.deleting
+  }
+
+  /** Whoever deletes nothing goes on with what she was doing. */
+  cancelDelete(): void {
+    Object.assign(this, { deleting: false, voidReason: '' })
+  }
+
+  /** Takes over what is being done with the same enrolment. */
+  goOnFrom({ draft, deleting, voidReason, isOpen }: EnrolmentRow, types: readonly AttributeTypeRecord[]): this {
+    return Object.assign(this, { draft: draft?.movedTo(this.enrolment, types) ?? null, deleting, voidReason, isOpen })
   }
 }

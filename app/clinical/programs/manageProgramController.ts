@@ -47,6 +47,8 @@ export class ManageProgramController {
   isFormOpen = false
   /** They hold what is being typed until their successors are there, however often those are asked for. */
   private outdated: Rows | undefined = undefined
+  /** The enrolment that the person has changed without saving what is typed in its row. */
+  private changedBesideEntries: string | undefined = undefined
   /** The outdated rows keep their place on the screen meanwhile, but not after a failure. */
   isReloading = false
 
@@ -59,7 +61,9 @@ export class ManageProgramController {
     this.attributeTypes = new Load(() => programService.getProgramAttributeTypes())
     this.enrolments = new Load(async () => {
       const { activePrograms, endedPrograms } = await programService.getPatientPrograms(inputs.patient.uuid)
-      return { activePrograms: this.rowsOf(activePrograms), endedPrograms: this.rowsOf(endedPrograms) }
+      const rows = { activePrograms: this.rowsOf(activePrograms), endedPrograms: this.rowsOf(endedPrograms) }
+      this.changedBesideEntries = undefined
+      return rows
     })
     model(this, { services: false, inputs: false })
   }
@@ -74,7 +78,7 @@ export class ManageProgramController {
   }
 
   get hasUnsaved(): boolean {
-    return (this.isFormOpen && this.form.hasEntries) || this.allRows.some(row => row.hasEntries)
+    return this.form.hasEntries || this.allRows.some(row => row.hasEntries)
   }
 
   mayClose(): boolean {
@@ -150,7 +154,12 @@ export class ManageProgramController {
   }
 
   removePatientState({ uuid }: Enrolment, state: PatientStateRecord): Promise<void> {
-    return this.write(programService => programService.deletePatientState(uuid, state.uuid))
+    return this.write(
+      programService => programService.deletePatientState(uuid, state.uuid),
+      () => {
+        this.changedBesideEntries = uuid
+      },
+    )
   }
 
   confirmDeletion(row: EnrolmentRow): void {
@@ -159,7 +168,7 @@ export class ManageProgramController {
     const scope = {
       message: $zanvikTranslate.translate('PROGRAM_DELETE_QUESTION_KEY', { program: row.enrolment.display }),
       cancel: (close: () => void) => {
-        row.settle()
+        row.cancelDelete()
         close()
       },
       delete: async (close: () => void) => {
@@ -206,10 +215,15 @@ export class ManageProgramController {
     return [...activePrograms, ...endedPrograms]
   }
 
-  /** A row whose enrolment is as before keeps what is being typed there. */
+  /** A row whose enrolment is as before, or was changed beside its entries, keeps what is being typed there. */
   private rowsOf(enrolments: readonly Enrolment[]): EnrolmentRow[] {
     const before = new Map(this.allRows.map(row => [contentOf(row.enrolment), row]))
-    return enrolments.map(enrolment => before.get(contentOf(enrolment)) ?? new EnrolmentRow(enrolment))
+    const changed = this.allRows.find(({ enrolment }) => enrolment.uuid === this.changedBesideEntries)
+    const successorOf = (enrolment: Enrolment) => {
+      const row = new EnrolmentRow(enrolment)
+      return changed?.enrolment.uuid === enrolment.uuid ? row.goOnFrom(changed, this.programAttributeTypes) : row
+    }
+    return enrolments.map(enrolment => before.get(contentOf(enrolment)) ?? successorOf(enrolment))
   }
 
   /** A refusal leaves all as it was typed, and a save what was typed elsewhere. */

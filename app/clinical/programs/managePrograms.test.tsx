@@ -204,9 +204,12 @@ describe('an active enrolment', () => {
   })
 
   it('is saved without what is typed elsewhere, which stays and counts as unsaved', async () => {
-    const entry = await fillIn('Safe Motherhood', 'Mina')
+    await fillIn('Safe Motherhood', 'Mina')
     await press('Edit', form('Tuberculosis'))
+    await press('Enrol in a program')
     expect(page.session.unsaved).toBe(true)
+    await press('Enrol in a program')
+    const entry = form('Enrol in a program')
     await userEvent.clear(form('Tuberculosis').getByLabelText('Treatment supporter'))
     await press('Save')
     await saved()
@@ -292,6 +295,19 @@ describe('an active enrolment', () => {
     expect(atServer('Tuberculosis')?.states.map(({ voided }) => voided)).toEqual([false, true, false])
   })
 
+  it('keeps what is being typed when its state is removed, and shows the state before as the present one', async () => {
+    vi.spyOn(window, 'confirm').mockReturnValue(true)
+    const row = await edit()
+    await userEvent.clear(row.getByLabelText('Treatment supporter'))
+    await userEvent.click(row.getByRole('button', { name: /^Remove / }))
+    await saved()
+    const now = form('Tuberculosis')
+    expect([
+      now.getByLabelText<HTMLInputElement>('Treatment supporter').value,
+      now.getByLabelText<HTMLSelectElement>('State:').selectedOptions[0]?.textContent,
+    ]).toEqual(['', 'Intensive Phase'])
+  })
+
   it('is deleted only with a reason and a confirmation, without what its editor holds', async () => {
     const row = await edit()
     await userEvent.selectOptions(row.getByLabelText('Outcome:'), 'Died')
@@ -305,6 +321,7 @@ describe('an active enrolment', () => {
     await press('Cancel')
     await ask('Not sure')
     await press('cancel')
+    expect(form('Tuberculosis').getByRole('option', { name: 'Died', selected: true })).toBeTruthy()
     await ask('Wrong patient')
     expect(screen.getByRole('dialog').textContent).toContain('Are you sure, you want to delete Tuberculosis?')
     await press('delete')

@@ -39,16 +39,17 @@ const demandsOf = ({ value, attribute, fieldValidation }: AttributeInputProps, p
     rule: fieldValidation?.[attribute.name] ?? (pattern ? { pattern } : null),
   })
 
-const TextBox = ({ pattern, ...props }: AttributeInputProps & { pattern?: string }) => (
+const TextBox = ({ pattern, isLong, ...props }: AttributeInputProps & { pattern?: string; isLong?: boolean }) => (
   <Input
     {...common(props)}
     {...demandsOf(props, pattern)}
+    {...(isLong && { maxLength: undefined })}
     value={String(props.value ?? '')}
     onChange={text => props.onChange(text)}
   />
 )
 
-/** Its pattern is the server's. */
+/** Its pattern is the server's. Like any text of a program, and unlike a person's, it may be of any length there. */
 function PatternedText(props: AttributeInputProps) {
   const { name, pattern } = props.attribute
   const { configFaults } = useServices<{ configFaults: ConfigFaults }>()
@@ -57,7 +58,7 @@ function PatternedText(props: AttributeInputProps) {
     if (isUnreadable)
       configFaults.tell(`The pattern ${pattern} cannot be read`, `the server's attribute type "${name}"`)
   }, [configFaults, isUnreadable, name, pattern])
-  return <TextBox {...props} pattern={pattern} fieldValidation={null} />
+  return <TextBox {...props} isLong pattern={pattern} fieldValidation={null} />
 }
 
 const Text = ({ suggestions, ...props }: AttributeInputProps) =>
@@ -155,7 +156,7 @@ type Format = (typeof attributeFormats)[keyof typeof attributeFormats]
 
 export const attributeInputs: Readonly<Record<string, ComponentType<AttributeInputProps> | undefined>> = {
   [attributeFormats.text]: Text,
-  [attributeFormats.freeText]: props => <TextBox {...props} pattern="^\S.*$" />,
+  [attributeFormats.freeText]: props => <TextBox {...props} isLong pattern="^\S.*$" />,
   [attributeFormats.patternedText]: PatternedText,
   [attributeFormats.concept]: ConceptChoice,
   [attributeFormats.conceptUuid]: props => <Answers {...props} chosen={props.value as string | null} />,

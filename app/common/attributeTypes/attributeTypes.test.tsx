@@ -89,7 +89,7 @@ describe('the field of an attribute', () => {
   it.each([
     [formats.text, 'Farmer', 'Farmer', true],
     [formats.freeText, ' Farmer', 'Farmer', false],
-    [formats.patternedText, 'P12', 'P12', true],
+    [formats.patternedText, `P${'1'.repeat(60)}`, `P${'1'.repeat(60)}`, true],
     [formats.patternedText, '12', '12', false],
     [formats.integer, '0', '0', true],
     [formats.integer, '1.5', '1.5', false],
