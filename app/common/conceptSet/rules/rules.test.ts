@@ -78,7 +78,7 @@ it('a rule sees numbers, the names of answers and the patient, and nothing that 
   expect(errors().map(text => JSON.parse(text))).toEqual([[REVIEW, 'F', 80, 'Sugar Disease', ['Diet'], [], 1]])
 })
 
-it('hiding clears all that would be saved unseen: 0, no, answers, and rows added since', async () => {
+it('hiding clears all that would be saved unseen, or refuse the save: 0, no, answers, half a number, rows added since', async () => {
   const hidden = "['Home Medicine', 'Ulcer', 'Illness Data']"
   const { start } = await withRules(
     `'Daily Work': (_, v) => v['Daily Work'] ? { hide: ${hidden} } : { show: ${hidden} }`,
@@ -90,7 +90,9 @@ it('hiding clears all that would be saved unseen: 0, no, answers, and rows added
   const table = field<TabularObservations>(root, 'Home Medicine')
   form.addRow(table, table.rows[0] as ObservationRow)
   enter(form, 'Tablets a Day', 0, 1)
+  enter(form, 'Tablets a Day', '8-')
   enter(form, 'Daily Work', 'Weaver')
+  expect(form.validateObservationTree().allow).toBe(true)
   expect(toSave(root)).toBe(
     '-Illness Data[-Illness], +Daily Work=Weaver, -Ulcer[-Ulcer Width, -Ulcer Infected, -Ulcer Signs]',
   )

@@ -86,6 +86,12 @@ export function getFindings(record: ControlRecord): readonly FormError[] {
 
 export const hasErrors = (record: ControlRecord): boolean => getFindings(record).some(({ type }) => type === 'error')
 
+const HALF_TYPED: readonly string[] = [NOT_A_NUMBER, HALF_DATE, INCORRECT_DATE_TIME]
+
+/** Whether somebody has left off in the middle of a number or a date. */
+export const isHalfTyped = (record: ControlRecord): boolean =>
+  getFindings(record).some(({ message }) => HALF_TYPED.includes(message))
+
 /** Nobody can fill in what is disabled or hidden. */
 function errorsThatCount(record: ControlRecord): FormError[] {
   const canBeFilled = record.enabled && !record.hidden

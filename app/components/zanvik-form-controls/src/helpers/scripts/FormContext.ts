@@ -1,5 +1,6 @@
 import type { ControlRecord } from '../ControlRecord'
 import { liveRecords, update, updateBrothers } from '../ControlRecordTreeMgr'
+import { isHalfTyped } from '../findings'
 import { type PlainRecord, recordFor, toPlain, withValuesOf } from './scriptRecords'
 import { readValue, writeValue } from './scriptValues'
 
@@ -93,7 +94,9 @@ export const nameOf = ({ control }: ControlRecord): string | undefined =>
 const withNote = (record: ControlRecord, comment: string | undefined): ControlRecord =>
   comment && !record.value.comment ? record.set('value', { ...record.value, comment }) : record
 
-/** Both flags reach everything inside a record. */
+/** Both flags reach everything inside a record. What is half typed goes when it is hidden: nobody could complete it. */
 function withFlags(record: ControlRecord, enabled: boolean, hidden: boolean): ControlRecord {
-  return record.merge({ enabled, hidden, children: record.children?.map(child => withFlags(child, enabled, hidden)) })
+  const value = hidden && isHalfTyped(record) ? {} : record.value
+  const children = record.children?.map(child => withFlags(child, enabled, hidden))
+  return record.merge({ enabled, hidden, value, children })
 }

@@ -39,12 +39,12 @@ it('after a refused save whatever hides an error shows it until that is mended, 
     [
       aSection(1, [aGroup(2, [anObs(3, 'Numeric', { hiAbsolute: 40 })])]),
       aSection(4, [anObs(5)]),
-      anObs(6, 'Numeric'),
+      anObs(6, 'Numeric', { hiAbsolute: 40 }),
       anObs(7),
     ],
     {
       collapse: true,
-      observations: [saved('2-0', undefined, { groupMembers: [saved('3-0', 400)] }), saved('6-0', '6,')],
+      observations: [saved('2-0', undefined, { groupMembers: [saved('3-0', 400)] }), saved('6-0', 60)],
       script:
         'form => { form.getById(1).setHidden(true); form.getById(6).setHidden(true); form.getById(7).setHidden(true) }',
     },
