@@ -122,6 +122,7 @@ test('the online client lists who is in the hospital, and shows and prints their
     await expectPatient(page, 'Birkha Damai')
     await expect(page.getByRole('button', { name: 'Ward 7,Hema Rawal,04 Mar 25' })).toBeVisible()
     await expect(page.getByText('You are recording for 04 Mar 25, not for today.')).toBeVisible()
+    await expect(page.getByText('You are recording on behalf of Hema Rawal.')).toBeVisible()
   })
 
   expect(exceptions).toEqual([])

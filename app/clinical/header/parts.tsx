@@ -31,9 +31,11 @@ export const PageNotices = observer(() => {
   const { clinicalController, session } = useServices<ClinicalServices>()
   const translate = useTranslate()
   const day = DateUtil.formatDateWithoutTime(session.retrospectiveDate)
+  const name = clinicalController.actedFor()
   return (
     <div className={`page-notices ${clinicalController.getLocaleCSS()}`}>
       {day && <Notice kind="wait">{translate('RETROSPECTIVE_NOTICE_KEY', { day })}</Notice>}
+      {name && <Notice kind="wait">{translate('ON_BEHALF_NOTICE_KEY', { name })}</Notice>}
       <NetworkBanner />
     </div>
   )

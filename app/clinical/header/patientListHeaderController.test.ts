@@ -31,6 +31,7 @@ it('sets place, clinician and day, and takes clinician and day back', async () =
   await header.windowReload()
   expect([header.getTitle(), reloadPage.mock.calls.length]).toEqual(['Ward 7,Hema Rawal,24 Dec 26', 1])
   expect(encounterProviders(page)).toEqual([{ uuid: (nurse as { uuid?: string }).uuid }])
+  expect(page.clinicalController.actedFor()).toBe('Hema Rawal')
 
   await show()
   header.clearProvider('Hema Rawa')
@@ -58,6 +59,7 @@ it.each(['2026-12-27', '20261-01-01'])('changes nothing for the typed day %s', a
 it('takes the first letter of a name after registration has left the user as the clinician', async () => {
   const { page, header, show } = await aDialog()
   page.$zanvikCookieStore.put(page.constants.grantProviderAccessDataCookieName, page.session.currentProvider)
+  expect(page.clinicalController.actedFor()).toBeUndefined()
   await show()
   header.clearProvider('H')
   expect(header.encounterProvider).toBe('H')

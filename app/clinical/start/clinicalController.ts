@@ -1,5 +1,6 @@
 import type { RuntimeServices } from '../../common/appFramework/runtimeServices'
 import { model } from '../../common/page/model'
+import type { ProviderSources } from '../../common/strategies/encounterProviders'
 import type { ClinicalAppConfigService } from '../clinicalAppConfigService'
 import type { ClinicalParameters } from '../clinicalParameters'
 
@@ -7,7 +8,7 @@ interface Connectivity {
   readonly locales?: readonly { readonly locale: string; readonly css: string }[]
 }
 
-interface Services extends Pick<RuntimeServices, 'session'> {
+interface Services extends Pick<RuntimeServices, 'session'>, Pick<ProviderSources, '$zanvikCookieStore' | 'constants'> {
   readonly clinicalAppConfigService: ClinicalAppConfigService
 }
 
@@ -37,6 +38,13 @@ export class ClinicalController {
   /** What is entered counts for the encounter that was opened to be edited, or for the day that was chosen; not for now. */
   get isDatedBack(): boolean {
     return Boolean(this.parameters.encounterUuid) || this.services.session.retrospectiveDate !== null
+  }
+
+  /** The name of the colleague whom the user records for. An encounter that is edited keeps its own. */
+  actedFor(): string | undefined {
+    const { $zanvikCookieStore, constants } = this.services
+    if (this.parameters.encounterUuid) return undefined
+    return $zanvikCookieStore.get<{ readonly value?: string }>(constants.grantProviderAccessDataCookieName)?.value
   }
 
   toggleControlPanel(): void {

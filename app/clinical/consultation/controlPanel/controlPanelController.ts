@@ -60,9 +60,7 @@ export class ControlPanelController {
 
   /** The name of the provider whom the user acts for. */
   get encounterProvider(): string | undefined {
-    const { $zanvikCookieStore, constants } = this.services
-    if (this.isInEditEncounterMode()) return undefined
-    return $zanvikCookieStore.get<{ readonly value?: string }>(constants.grantProviderAccessDataCookieName)?.value
+    return this.services.clinicalController.actedFor()
   }
 
   getDashboardLink(): string {
