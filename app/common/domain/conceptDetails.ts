@@ -43,7 +43,8 @@ function fold(group: ObservationRecord): void {
   const answering = ofType(answers, 'Coded') ?? answers[0]
   // A correction replaces the member that answers, or takes it away for the mark that nobody knows. What the group was
   // first saved with may still stand beside it.
-  if (answering || ofClass(members, unknownConceptClassName)?.value) Object.assign(group, { value: answering?.value })
+  const unknown = !answering && ofClass(members, unknownConceptClassName)?.value === true
+  if (answering || unknown) Object.assign(group, { value: answering?.value, unknown })
   if (duration) Object.assign(group, withDuration(group, duration))
   else if (numeric) Object.assign(group, withRange(group, members, numeric))
   Object.assign(group, { groupMembers: [] })

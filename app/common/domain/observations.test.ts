@@ -89,6 +89,7 @@ describe('groups that hold one answer with its companions', () => {
     ],
     ['a free text with a duration', [freeText, duration], { value: 'Feels hot', duration: 3 }],
     ['a coded answer alone', [complaint, abnormal], { value: { name: 'Fever' } }],
+    ['the mark that nobody knows it', [member('Unknown', 'Unknown', 'Boolean', true)], { unknown: true }],
     [
       'what was not taken back',
       [

@@ -63,6 +63,7 @@ describe('the summary', () => {
     const values = {
       Illness: answer('Sugar Disease'),
       'Illness Duration': 3 * 1440,
+      'Illness Control Unknown': true,
       'Tablets a Day': 0,
       'Taken Regularly': false,
       'Left Foot': answer('Numb'),
@@ -80,6 +81,7 @@ describe('the summary', () => {
     )
     const expected = [
       'Illness: Sugar Disease since 3 Days',
+      'Control: Yes',
       'Tablets a Day: 0',
       'Taken Regularly: No',
       'Foot Check: Numb, Painful',

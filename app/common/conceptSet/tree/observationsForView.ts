@@ -64,8 +64,11 @@ const markOf = ({ interpretation }: Entry) => (interpretation === 'ABNORMAL' ? {
 
 function detailsForDisplay(entry: Entry): ObservationDisplayRecord[] {
   const members = liveMembers(entry)
-  const primary = (entry.primaryObs as Entry | undefined) ?? primaryMember(members)
-  if (!primary || primary.voided || !isValue(primary.value)) return []
+  const answering = (entry.primaryObs as Entry | undefined) ?? primaryMember(members)
+  const isAnswered = answering && !answering.voided && isValue(answering.value)
+  const unknown = memberOfClass(members, recordNames.unknownConceptClassName)
+  const primary = isAnswered ? answering : unknown?.value === true ? unknown : undefined
+  if (!primary) return []
   const text = getObservationDisplayValue({ concept: primary.concept, value: nameOrValue(primary.value) })
   const duration = memberOfClass(members, recordNames.durationConceptClassName)
   const abnormalObs = memberOfClass(members, recordNames.abnormalConceptClassName)

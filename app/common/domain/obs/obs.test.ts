@@ -24,6 +24,7 @@ it.each([
   [{ value: { name: 'Fever', shortName: 'F' }, duration: 2 * 7 * 24 * 60 }, 'F since 2 Weeks'],
   [{ value: 0, duration: 0 }, 0],
   [{ value: undefined }, undefined],
+  [{ type: 'Numeric', value: null, unknown: true }, 'OBS_UNKNOWN_TRANSLATE_KEY'],
 ])('shows %j as %j', ({ month, ...record }: Record<string, unknown>, text) => {
   expect(new Observation({ ...obs('Any'), ...record }, { displayMonthAndYear: Boolean(month) }).getDisplayValue()).toBe(
     text,

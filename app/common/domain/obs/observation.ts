@@ -50,9 +50,10 @@ export class Observation implements ObservationRecord {
     return this.concept.conceptClass === recordNames.videoClassName
   }
 
-  /** Two of the texts are translation keys. */
+  /** Three of the texts are translation keys. */
   getDisplayValue(): unknown {
     const value = this.value as DateValue
+    if (this.unknown === true && (value ?? '') === '') return 'OBS_UNKNOWN_TRANSLATE_KEY'
     if (this.isOf('Boolean')) return yesOrNo(value)
     if (this.isOf('Datetime')) return DateUtil.formatDateWithTime(value) ?? ''
     const month = this.conceptConfig.displayMonthAndYear && DateUtil.getDateInMonthsAndYears(value)
