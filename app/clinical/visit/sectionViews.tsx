@@ -72,8 +72,10 @@ export const visitSections: Readonly<Record<string, ComponentType<VisitSectionIn
   pivotTable: ({ patient, visitUuid, config, title }) => (
     <PivotTable patientUuid={patient.uuid} visitUuid={visitUuid} config={config as object} displayName={title} />
   ),
-  investigationResult: function LabResults({ config }) {
-    return <InvestigationResults params={config} remark={useRemark()} />
+  investigationResult: function LabResults({ config, title }) {
+    // In the place of the heading that the results have of their own.
+    const params = title ? { title: '', ...config } : config
+    return <InvestigationResults title={title || undefined} params={params} remark={useRemark()} />
   },
   radiology: inputs => <ZkDocuments patient={inputs.patient} config={titled(inputs)} encounterType="RADIOLOGY" />,
   patientFiles: inputs =>

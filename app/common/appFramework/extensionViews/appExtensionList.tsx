@@ -1,6 +1,7 @@
 import type { UIRouter } from '@uirouter/core'
 import type { MouseEvent } from 'react'
 import { widget } from '../../page/screen'
+import { Icon } from '../../ui/Icon'
 import type { AppService } from '../appService'
 import type { Extension } from '../extension'
 import { formatUrl } from '../formatUrl'
@@ -19,7 +20,8 @@ interface Inputs {
   readonly extnPointId: string
   /** Any text shows the labels beside the icons. */
   readonly showLabel?: string
-  readonly onExtensionClick?: (click: ExtensionClick) => void
+  /** Markup may name what is no function. */
+  readonly onExtensionClick?: unknown
   /** Fills the places in the extensions' addresses. */
   readonly contextModel?: Values
 }
@@ -48,14 +50,12 @@ class AppExtensionListController {
   click(src: Extension): void {
     const target = this.target(src)
     let isPrevented = false
-    this.inputs.onExtensionClick?.({
-      src,
-      target,
-      params: this.params,
-      preventDefault: () => {
-        isPrevented = true
-      },
-    })
+    const { onExtensionClick: hook } = this.inputs
+    const preventDefault = () => {
+      isPrevented = true
+    }
+    const click: ExtensionClick = { src, target, params: this.params, preventDefault }
+    if (typeof hook === 'function') hook(click)
     if (!isPrevented) this.services.router.urlService.url(target)
   }
 }
@@ -72,13 +72,8 @@ export const AppExtensionList = widget(
       <ul>
         {controller.extensions.map((extension, index) => (
           <li key={extension.id ?? index}>
-            <a
-              href={controller.target(extension)}
-              className={extension.icon}
-              title={extension.label}
-              onClick={event => open(event, extension)}
-            >
-              {controller.inputs.showLabel && extension.label}
+            <a href={controller.target(extension)} title={extension.label} onClick={event => open(event, extension)}>
+              {extension.icon && <Icon name={extension.icon} />} {controller.inputs.showLabel && extension.label}
             </a>
           </li>
         ))}

@@ -61,8 +61,9 @@ it('lists the extensions of a point, and lets the template decide where a press 
 
 it('offers both to configured markup', () => {
   const markup = new Markup({ http: { get: vi.fn() } })
+  const url = vi.fn()
   registerExtensionMarkup(markup)
-  const list = 'extn-point-id="links" context-model="patient"'
+  const list = 'extn-point-id="links" context-model="patient" on-extension-click="open(patient)"'
   const template = `<p show-if-privilege="{{ beds }}">Beds</p><p show-if-privilege="app:billing">Bills</p>
     <app-extension-list ${list} show-label="yes"></app-extension-list><nav app-extension-list ${list}></nav>
     <app-extension-list ${list} show-if-privilege="app:billing"></app-extension-list>`
@@ -72,8 +73,12 @@ it('offers both to configured markup', () => {
       markup,
       session: { currentUser: user },
       appService: { getAppDescriptor: () => descriptor },
+      router: { urlService: { url } },
     },
   )
+  fireEvent.click(page.getByText('Chart'))
+  expect(url).toHaveBeenCalledExactlyOnceWith('/patient/p1/chart')
+  expect(page.getByText('Chart').querySelector('.fa.fa-chart')).toBeTruthy()
   expect(container.textContent.replace(/\s+/g, ' ').trim()).toBe('Beds Chart')
   expect([...container.querySelectorAll('a')].map(link => [link.getAttribute('href'), !!link.closest('nav')])).toEqual([
     ['/patient/p1/chart', false],
