@@ -8,6 +8,7 @@ const KEY = /['"]([A-Z][A-Z0-9]*(?:_[A-Z0-9]+)+)['"]/g
 /** Written like keys, but names of other things. */
 const OTHER_NAMES = [
   'FULLY_SPECIFIED',
+  'ARRAY_BUFFER',
   'DATE_TIME',
   'LAYOUT_25_75',
   'LAYOUT_75_25',

@@ -20,7 +20,8 @@ export const ZanvikObservation = widget(
     ({ controller: { groups, inputs, config, concepts, latestVisits } }: { controller: ObservationController }) => {
       const translate = useTranslate()
       const title = useTitle(inputs.sectionTitle)
-      const displayControl = title || translate('OBSERVATIONS_TITLE_KEY')
+      const kinds = config.conceptNames?.filter(name => name !== title).join(', ')
+      const displayControl = (title || translate('OBSERVATIONS_TITLE_KEY')) + (kinds ? ` (${kinds})` : '')
       const empty = inputs.message ?? translate('DISPLAY_CONTROL_ERROR_MESSAGE_KEY', { displayControl })
       return (
         <ControlFrame
