@@ -86,6 +86,19 @@ it("offers on the board of each group what that group's rules allow, over one se
   expect(selected(await ward())).toEqual(['Vitals', 'Second Vitals', 'Nutrition'])
 })
 
+it('saves nothing while a file of a data-defined form is on its way', async () => {
+  const { board, errors, save } = await aConsultation()
+  const page = await board(ROUTE, ConceptSetPageController)
+  const card = page.catalogue.forms.value?.find(({ label }) => label === 'Pregnancy Card')
+  await card?.open({ patient: page.patient })
+  const arrive = card?.component?.getState().form.awaitFile()
+  await save()
+  expect(errors()).toEqual(['A file is still being sent. Wait until it is there.'])
+  arrive?.()
+  await save()
+  expect(errors()).toEqual([])
+})
+
 it('brings back every saved section after a save, in the order of the save, and opens the last one shown', async () => {
   const { atServer, board, page: services, save } = await aConsultation({ platform: 'android' })
   const first = await board(ROUTE, ConceptSetPageController)

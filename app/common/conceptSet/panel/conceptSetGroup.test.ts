@@ -91,7 +91,7 @@ it('the consultation hears of whatever is entered or taken away in the open sect
   expect(heard(() => Object.assign(field(root, 'Tablets a Day'), { value: 3 }))).toBe(false)
 
   panel.watch(await add(form))
-  const { onControlRemove, onValueChanged, showNotification } = form.component?.getState().form ?? {}
+  const { awaitFile, onControlRemove, onValueChanged, showNotification } = form.component?.getState().form ?? {}
   const key = form.component?.getState().data.children?.[0]?.key ?? ''
   expect([
     heard(() => form.minimizeInnerSections()),
@@ -101,7 +101,8 @@ it('the consultation hears of whatever is entered or taken away in the open sect
     heard(() => enter(form, '81')),
     heard(() => onValueChanged?.(key, { comment: 'after a walk' })),
     heard(() => onControlRemove?.(key)),
-  ]).toEqual([false, false, false, true, true, true, true])
+    heard(() => awaitFile?.()),
+  ]).toEqual([false, false, false, true, true, true, true, true])
 })
 
 describe('a section', () => {

@@ -153,6 +153,8 @@ export interface FormAccess {
    * does not take it.
    */
   uploadFile(file: string, fileType: string): Promise<string>
+  /** A file counts as entered as soon as it is chosen, and no save goes without it. Answers what ends that. */
+  awaitFile(): () => void
   /** Where the server shows a stored document. */
   documentUrl(value: string): string
 }

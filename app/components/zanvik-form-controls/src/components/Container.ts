@@ -44,7 +44,10 @@ export interface ContainerProperties extends FormSettings {
   readonly observations: readonly FormObservation[]
   /** The day that is recorded, which the form's scripts take for today. */
   readonly day?: Date | null
-  /** Called for each thing that the person enters, changes or takes away, when the form has taken it in. */
+  /**
+   * Called for each thing that the person enters, changes or takes away, when the form has taken it in, and when a file
+   * begins or ends its way to the server.
+   */
   readonly onEdited?: () => void
 }
 
@@ -53,6 +56,8 @@ interface FormValue {
   /** One list for each control that stops a save. */
   readonly errors?: readonly (readonly FormError[])[]
 }
+
+const STILL_UPLOADING: readonly FormError[] = [{ type: 'error', message: 'uploading' }]
 
 /** What is shown of a form at one moment. */
 interface FormState {
@@ -89,6 +94,7 @@ export class Container {
   private readonly alerts: string[] = []
   private noticeTimer: ReturnType<typeof setTimeout> | undefined
   private readonly listeners = new Set<() => void>()
+  private readonly awaitedFiles = new Set<object>()
 
   /** Fails when the script that sets the form up does. */
   constructor(
@@ -113,13 +119,19 @@ export class Container {
     this.state = { ...this.state, ...this.alertsNotice() }
   }
 
+  /** A chosen file is not at the server yet. */
+  get isUploading(): boolean {
+    return this.awaitedFiles.size > 0
+  }
+
   /** What was filled in, ready to be saved, and what is wrong with it. */
   getValue(): FormValue {
     const { data } = this.state
     const observations = observationsBelow(data).map(plainCopy)
-    const errors = getErrors(data)
+    const errors = this.isUploading ? [STILL_UPLOADING, ...getErrors(data)] : getErrors(data)
     const losesNote = errors.flat().some(({ message }) => message === NOTE_ALONE)
-    const isChecked = this.properties.validateForm || losesNote || observations.some(({ voided }) => !voided)
+    const isChecked =
+      this.properties.validateForm || this.isUploading || losesNote || observations.some(({ voided }) => !voided)
     return errors.length && isChecked ? { observations, errors } : { observations }
   }
 
@@ -167,6 +179,7 @@ export class Container {
       onControlAdd: this.onControlAdd,
       onControlRemove: this.onControlRemove,
       showNotification: this.showNotification,
+      awaitFile: this.awaitFile,
       ...formRequests(this.services, patientRecord(this.properties)?.uuid),
     }
   }
@@ -198,6 +211,15 @@ export class Container {
     this.collapse = undefined
     this.change(remove(this.state.data, key))
     this.properties.onEdited?.()
+  }
+
+  private readonly awaitFile = (): (() => void) => {
+    const file = {}
+    this.awaitedFiles.add(file)
+    this.properties.onEdited?.()
+    return () => {
+      if (this.awaitedFiles.delete(file)) this.properties.onEdited?.()
+    }
   }
 
   private readonly showNotification = (message: string, type: MessageType): void => {

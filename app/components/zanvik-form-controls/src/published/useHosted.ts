@@ -66,6 +66,8 @@ export function useHosted(given: Given, record: ControlRecord, tell: Tell): [for
     makeRoom(next, true)
   }
   const form: HostForm = {
+    // A host learns of a file with its path.
+    awaitFile: () => () => {},
     ...requests,
     translate,
     shared: { patientUuid, validateForm },

@@ -33,16 +33,17 @@ describe('a file', () => {
     expect(screen.getByLabelText<HTMLInputElement>('Control 1', { exact: false }).disabled).toBe(true)
   })
 
-  it('that takes too long holds up every other key, can be given up, and a late answer then changes nothing', async () => {
+  it('that takes too long holds up every other key and a save, can be given up, and a late answer then changes nothing', async () => {
     const answers: ((answer: object) => void)[] = []
     const post = vi.fn(() => new Promise<never>(resolve => answers.push(resolve as never)))
-    const { values } = showForm([aPicture(1)], { http: { post } })
+    const { container, errors, values } = showForm([aPicture(1)], { http: { post } })
     await choose('Control 1', picture)
+    expect([container.isUploading, errors()]).toEqual([true, ['uploading']])
     await waitFor(() => expect(answers).toHaveLength(1))
     const isHeld = () => !fireEvent.click(document.body)
     expect(isHeld()).toBe(true)
     await userEvent.click(screen.getByRole('button', { name: 'Cancel' }))
-    expect([isHeld(), screen.queryByText('Uploading …')]).toEqual([false, null])
+    expect([isHeld(), screen.queryByText('Uploading …'), errors()]).toEqual([false, null, undefined])
     await choose('Control 1', picture)
     await waitFor(() => expect(answers).toHaveLength(2))
     answers[0]?.({ data: { url: 'late.png' } })

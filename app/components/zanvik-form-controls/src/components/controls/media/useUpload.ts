@@ -15,15 +15,16 @@ const readAsDataUrl = (file: File) =>
  * leaves everything as it was.
  */
 export function useUpload(onStored: (path: string) => void) {
-  const { uploadFile, showNotification, translate } = useForm()
+  const { awaitFile, uploadFile, showNotification, translate } = useForm()
   const [loading, setLoading] = useState(false)
-  const awaited = useRef<object>(undefined)
+  const awaited = useRef<() => void>(undefined)
   const cancel = () => {
+    awaited.current?.()
     awaited.current = undefined
     setLoading(false)
   }
   const upload = async (file: File, fileType: string) => {
-    const own = {}
+    const own = awaitFile()
     awaited.current = own
     setLoading(true)
     /** An answer that nobody waits for any more changes nothing. */
