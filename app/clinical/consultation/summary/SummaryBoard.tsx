@@ -62,11 +62,13 @@ const Notes = observer(({ controller }: Props) => {
   )
 })
 
+const Findings = observer(({ controller }: Props) => <Observations groups={controller.groupedObservations} />)
+
 export const SummaryBoard = screen(ConsultationSummaryController, ({ controller }: Props) => (
   <main className="board consultation-summary">
     <div className="stack">
       <Diagnoses controller={controller} />
-      <Observations groups={controller.groupedObservations} />
+      <Findings controller={controller} />
       <Disposition disposition={controller.consultation.disposition} />
       <Treatments controller={controller} />
     </div>

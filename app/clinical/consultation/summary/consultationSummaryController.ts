@@ -1,8 +1,11 @@
+import { computed, type IComputedValue } from 'mobx'
+import { withListedNames } from '../../../common/displayControls/observation/listedEntries'
 import type { Consultation } from '../../../common/domain/consultation/consultation'
 import type { Diagnosis } from '../../../common/domain/diagnosis'
 import { DiagnosisMapper } from '../../../common/domain/diagnosisMapper'
 import type { DrugOrderViewModel } from '../../../common/domain/orders/drugs/drugOrderViewModel'
 import { linesToSave } from '../../../common/domain/orders/drugs/prescriptions'
+import { Load } from '../../../common/page/load/load'
 import type { ObservationRecord } from '../../../common/records/encounter'
 import type { ClinicalServices } from '../../clinicalServices'
 import type { BoardInputs } from '../boardState'
@@ -27,8 +30,10 @@ export class ConsultationSummaryController {
   readonly consultation: Consultation
   readonly currentDiagnoses: readonly Diagnosis[]
   readonly editedDiagnosesFromPastEncounters: readonly Diagnosis[]
-  readonly groupedObservations: readonly ObservationGroup[]
   readonly newTreatments: readonly DrugOrderViewModel[]
+  /** With the names of places and providers. */
+  private readonly named: Load<readonly ObservationRecord[]>
+  private readonly groups: IComputedValue<readonly ObservationGroup[]>
 
   constructor(services: ClinicalServices, { consultation }: BoardInputs) {
     const { clinicalAppConfigService, conceptSetUiConfigService } = services
@@ -44,10 +49,19 @@ export class ConsultationSummaryController {
     this.editedDiagnosesFromPastEncounters = consultation.pastDiagnoses.filter(
       ({ encounterUuid, isDirty }) => isDirty && encounterUuid !== consultation.encounterUuid,
     )
-    this.groupedObservations = new ObsGroupingHelper(conceptSetUiConfigService).groupObservations(
-      presentObservations(consultation),
-    )
+    const observations = presentObservations(consultation)
+    const grouping = new ObsGroupingHelper(conceptSetUiConfigService)
+    this.named = new Load(() => withListedNames(services, observations))
+    this.groups = computed(() => grouping.groupObservations(this.named.value ?? observations))
     this.newTreatments = linesToSave(consultation)
+  }
+
+  start(): void {
+    void this.named.run()
+  }
+
+  get groupedObservations(): readonly ObservationGroup[] {
+    return this.groups.get()
   }
 
   isNotSent(diagnosis: Diagnosis): boolean {

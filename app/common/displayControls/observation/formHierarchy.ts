@@ -20,6 +20,8 @@ export interface FormControl {
   readonly label?: { readonly value?: string }
   /** Of any kind of container. */
   readonly controls?: readonly FormControl[]
+  readonly concept?: { readonly datatype?: string; readonly conceptHandler?: string }
+  readonly properties?: { readonly URL?: string }
 }
 
 export interface FormLayout {
@@ -27,24 +29,32 @@ export interface FormLayout {
   readonly controls: readonly FormControl[]
 }
 
-interface Field {
-  readonly entry: DisplayEntry
+interface PlaceOnForm {
   /** The form's name, "." and its version. Either may hold "." and "-". */
   readonly form: string
   /** From the outermost repeated container down to the field's own control. */
   readonly steps: readonly { readonly id: string; readonly instance: number }[]
 }
 
+interface Field extends PlaceOnForm {
+  readonly entry: DisplayEntry
+}
+
 const PATH = /^(.+?)((?:\/[^/.]+-\d+)+)$/
 
-function fieldOf(entry: DisplayEntry): Field | undefined {
-  const [, form, path] = PATH.exec(String(originOf(entry).formFieldPath ?? '')) ?? []
+export function placeOnForm(formFieldPath: unknown): PlaceOnForm | undefined {
+  const [, form, path] = PATH.exec(String(formFieldPath ?? '')) ?? []
   if (!form || !path) return undefined
   const steps = [...path.matchAll(/\/([^/]+)-(\d+)/g)].map(([, id = '', instance]) => ({
     id,
     instance: Number(instance),
   }))
-  return { entry, form, steps }
+  return { form, steps }
+}
+
+function fieldOf(entry: DisplayEntry): Field | undefined {
+  const place = placeOnForm(originOf(entry).formFieldPath)
+  return place && { entry, ...place }
 }
 
 /** The forms, as name, "." and version, that these were recorded on. */

@@ -18,7 +18,10 @@ async function layoutOf({ formService }: FormSource, { uuid, name }: FormRecord)
 }
 
 /** Findings matter more than their order: a form that cannot be had is left out here, and they show without it. */
-async function layoutsOf(services: FormSource, wanted: ReadonlySet<string>): Promise<Map<string, FormLayout>> {
+export async function layoutsOf(
+  services: FormSource,
+  wanted: ReadonlySet<string>,
+): Promise<ReadonlyMap<string, FormLayout>> {
   const layouts = new Map<string, FormLayout>()
   const note = (failure: unknown) => diagnosticLog('A form could not be read to arrange its observations', failure)
   const all = wanted.size ? await services.formService.getAllForms().catch(note) : undefined

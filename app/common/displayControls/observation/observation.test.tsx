@@ -87,6 +87,20 @@ it('shows a form that is not sent yet under one heading, also where only a membe
   expect(text.match(/Growth|Weight 65|Pulse 71/g)).toEqual(['Growth', 'Weight 65', 'Pulse 71'])
 })
 
+it('names the places and people that a form has recorded by their numbers, and says of others what they are', async () => {
+  const { device, show } = await aClinic('chrome-app')
+  const onCard = (name: string, value: string | number, place: string) =>
+    anObservation(name, value, { concept: { uuid: name, name, dataType: 'Complex' }, formFieldPath: place })
+  const observations = [
+    onCard('Planned for', '2', 'Pregnancy Card.1/15-0'),
+    onCard('Attended by', 999, 'Pregnancy Card.1/16-0'),
+  ]
+  const control = <ZanvikObservation patient={longTerm} observations={observations} />
+  expect((await show(control)).text).toMatch(/Planned for OPD .*Attended by FORM_UNNAMED_ENTRY/)
+  device.loseServer()
+  expect((await show(control)).text).toMatch(/Planned for FORM_UNNAMED_ENTRY/)
+})
+
 it('leaves open what somebody has opened when a synchronisation has brought something', async () => {
   const { page, settled, show } = await aClinic('chrome-app')
   const config = { conceptNames: ['Chronic Care Review', 'Pulse'], numberOfVisits: 2 }

@@ -7,6 +7,7 @@ import { conceptDisplays, type Uses } from '../frame/services'
 import { displayEntries, inScope, leaveOut, sameName } from './displayEntries'
 import { type FormSource, formHierarchyService } from './formHierarchyService'
 import { GroupingFunctions } from './groupingFunctions'
+import { withListedNames } from './listedEntries'
 
 export interface ObservationConfig {
   readonly observationUuid?: string
@@ -43,7 +44,8 @@ export class ObservationController {
   private found: readonly DisplayEntry[] = []
 
   constructor(
-    private readonly services: Uses<'appService' | 'observationsService'> & FormSource,
+    private readonly services: Uses<'$zanvikTranslate' | 'appService' | 'constants' | 'http' | 'observationsService'> &
+      FormSource,
     readonly inputs: ObservationInputs,
   ) {
     const { conceptNames } = this.config
@@ -66,7 +68,7 @@ export class ObservationController {
 
   private async loadGroups() {
     const { conceptNames, persistOrderOfConcepts } = this.config
-    const records = this.inputs.observations ?? (await this.fetch())
+    const records = await withListedNames(this.services, this.inputs.observations ?? (await this.fetch()))
     const entries = displayEntries(records, conceptDisplays(this.services)).filter(
       ({ concept }) => !conceptNames?.length || conceptNames.some(name => sameName(name, concept.name)),
     )

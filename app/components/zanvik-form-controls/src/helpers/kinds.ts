@@ -1,7 +1,7 @@
 import type { Answer, ControlDefinition, ControlProperties } from '../contracts'
 
 /** What is entered into a control: its concept's datatype, or for a complex one the handler, in small letters. */
-export function kindOf({ concept }: Pick<ControlDefinition, 'concept'>): string {
+export function kindOf({ concept }: Listed): string {
   const datatype = concept?.datatype?.toLowerCase() ?? ''
   return datatype === 'complex' ? (concept?.conceptHandler?.toLowerCase() ?? '') : datatype
 }
@@ -42,7 +42,10 @@ export function withoutLeftovers(control: ControlDefinition): ControlDefinition 
 /** What the server lists for a kind. */
 const lists = { locationobshandler: '/ws/rest/v1/location', providerobshandler: '/ws/rest/v1/provider' }
 
-type Listed = Pick<ControlDefinition, 'concept'> & { readonly properties?: Partial<ControlProperties> }
+interface Listed {
+  readonly concept?: Pick<NonNullable<ControlDefinition['concept']>, 'datatype' | 'conceptHandler'>
+  readonly properties?: Pick<Partial<ControlProperties>, 'URL'>
+}
 
 /**
  * Where the form has a control's entries from, unless that is left from a concept of the other kind: a location would be
@@ -52,4 +55,10 @@ export function listNamedFor({ concept, properties }: Listed): string | undefine
   const kind = kindOf({ concept })
   const isOfOther = Object.entries(lists).some(([owner, list]) => owner !== kind && properties?.URL?.includes(list))
   return kind in lists && isOfOther ? undefined : properties?.URL
+}
+
+/** Where a control's entries are. Nothing for a kind that has no list. */
+export function listAddressOf(control: Listed): string | undefined {
+  const list = Object.entries(lists).find(([kind]) => kind === kindOf(control))?.[1]
+  return list && (listNamedFor(control) || `/openmrs${list}?v=custom:(id,name,uuid)`)
 }

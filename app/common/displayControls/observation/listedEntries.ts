@@ -1,0 +1,58 @@
+import { listAddressOf } from '../../../components/zanvik-form-controls/src/helpers/kinds'
+import { formRequests } from '../../../components/zanvik-form-controls/src/helpers/media/FormRequests'
+import type { ObservationRecord } from '../../records/encounter'
+import { diagnosticLog } from '../../util/diagnosticLog'
+import type { Uses } from '../frame/services'
+import { type FormControl, placeOnForm } from './formHierarchy'
+import { type FormSource, layoutsOf } from './formHierarchyService'
+
+type Records = readonly ObservationRecord[]
+type Entries = readonly { readonly id: number; readonly name: string }[]
+
+const IS_NUMBER = /^\d+$/
+
+/** A form records a place or a provider by its number in a list of the server. */
+const isListed = ({ concept, formFieldPath, value }: ObservationRecord) =>
+  concept.dataType === 'Complex' && Boolean(formFieldPath) && IS_NUMBER.test(String(value ?? ''))
+
+const listedIn = (records: Records): ObservationRecord[] =>
+  records.flatMap(record => [...(isListed(record) ? [record] : []), ...listedIn(record.groupMembers ?? [])])
+
+const everyControl = (controls: readonly FormControl[]): FormControl[] =>
+  controls.flatMap(control => [control, ...everyControl(control.controls ?? [])])
+
+/** The records with names in the place of such numbers. A number whose list can't be had says what it is. */
+export async function withListedNames(
+  services: Uses<'$zanvikTranslate' | 'constants' | 'http'> & FormSource,
+  records: Records,
+): Promise<Records> {
+  const listed = listedIn(records)
+  if (listed.length === 0) return records
+  const places = new Map(listed.map(record => [record, placeOnForm(record.formFieldPath)]))
+  const layouts = await layoutsOf(services, new Set([...places.values()].flatMap(place => place?.form ?? [])))
+  const addressOf = (record: ObservationRecord) => {
+    const place = places.get(record)
+    const controls = everyControl(layouts.get(place?.form ?? '')?.controls ?? [])
+    const control = controls.find(({ id }) => String(id) === place?.steps.at(-1)?.id)
+    return control && listAddressOf(control)
+  }
+  const addresses = new Map(listed.map(record => [record, addressOf(record)]))
+  const { getResults } = formRequests(services, undefined)
+  const lists = new Map<string | undefined, Entries>()
+  await Promise.all(
+    [...new Set(addresses.values())].map(async address => {
+      if (!address) return
+      const note = (failure: unknown) => diagnosticLog('The names of places or providers could not be read', failure)
+      lists.set(address, (await getResults<Entries[number]>(address).catch(note)) ?? [])
+    }),
+  )
+  const named = (record: ObservationRecord): ObservationRecord => {
+    const groupMembers = record.groupMembers?.map(named)
+    if (!places.has(record)) return groupMembers ? { ...record, groupMembers } : record
+    const entry = lists.get(addresses.get(record))?.find(({ id }) => id === Number(record.value))
+    const unnamed = services.$zanvikTranslate.translate('FORM_UNNAMED_ENTRY')
+    const name = entry?.name ?? unnamed.replace('{number}', String(record.value))
+    return { ...record, value: { name } }
+  }
+  return records.map(named)
+}
