@@ -75,16 +75,17 @@ it.each(['online', 'chrome-app', 'android'] as const)(
   },
 )
 
-it('shows a form that is not sent yet under one heading, also where only a member of its groups is asked for', async () => {
+it('shows a form that is not sent yet under one heading, also a mere member of its groups, and a field by its label', async () => {
   const { page, show } = await aClinic('android')
   const onForm = (name: string, value: unknown, place: string, more = {}) =>
     anObservation(name, value, { formFieldPath: `Growth.1/${place}`, formNamespace: 'Zanvik', ...more })
   const groupMembers = [onForm('Weight', 65, '2-0')]
-  const observations = [onForm('Nutrition', null, '1-0', { groupMembers }), onForm('Pulse', 71, '3-0')]
+  const temperature = anObservation('Temperature', 38, { label: 'Fever' })
+  const observations = [onForm('Nutrition', null, '1-0', { groupMembers }), onForm('Pulse', 71, '3-0'), temperature]
   await page.encounterService.create({ patientUuid: longTerm.uuid, observations })
-  const config = { conceptNames: ['Weight', 'Pulse'], numberOfVisits: 1 }
+  const config = { conceptNames: ['Weight', 'Pulse', 'Temperature'], numberOfVisits: 1 }
   const { text } = await show(<ZanvikObservation patient={longTerm} config={config} />)
-  expect(text.match(/Growth|Weight 65|Pulse 71/g)).toEqual(['Growth', 'Weight 65', 'Pulse 71'])
+  expect(text.match(/Growth|Weight 65|Pulse 71|Fever 38/g)).toEqual(['Fever 38', 'Growth', 'Weight 65', 'Pulse 71'])
 })
 
 it('names the places and people that a form has recorded by their numbers, and says of others what they are', async () => {

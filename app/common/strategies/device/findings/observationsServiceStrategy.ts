@@ -118,6 +118,9 @@ export class OfflineObservationsServiceStrategy {
    */
   private folded(rows: readonly StoredObservation[], { conceptNames, uuids }: Asked = NOTHING): Answer {
     const data = rows.map(({ observation }) => observation)
+    // The server has not given the concept its short name yet, by which the field was labelled.
+    for (const { concept, label } of everyObservation(data))
+      if (label && !concept.shortName) Object.assign(concept, { shortName: label })
     const named = everyObservation(data).flatMap(observation => {
       const { concept } = observation
       const name = conceptNames.find(asked => asked === concept.name || uuids[asked] === concept.uuid)
