@@ -76,10 +76,16 @@ export const VisitsTable = widget(
   VisitsController,
   observer(({ controller }: { controller: VisitsController }) => {
     const translate = useTranslate()
-    const { params, title = params?.title ?? translate('VISITS_KEY'), details } = controller.inputs
+    const { params, title = params?.title ?? translate('VISITS_KEY'), details, patientUuid } = controller.inputs
     const latest = params?.maximumNoOfVisits ?? 4
     return (
-      <ControlFrame title={title} details={details} load={controller.visits} empty={controller.noVisits}>
+      <ControlFrame
+        title={title}
+        details={details}
+        load={controller.visits}
+        empty={controller.noVisits}
+        fromServer={patientUuid}
+      >
         {visits => (
           <>
             <table className="lines">

@@ -1,12 +1,13 @@
 import { fireEvent, screen } from '@testing-library/react'
 import { expect, it } from 'vitest'
+import { anObservation } from '../../records/testRecords'
 import { ZkDocuments } from '../documents/ZkDocuments'
 import { aClinic, inpatient, longTerm, textsOf, unshown } from '../frame/testControls'
 import { AdmissionDetails } from './AdmissionDetails'
 import { Disposition } from './Disposition'
 import { VisitsTable } from './VisitsTable'
 
-it('lists the latest visits and says how many there are, stars the open one, and leads to a visit', async () => {
+it('lists the latest visits and says how many there are or that one is missing, stars the open one, and leads there', async () => {
   const { page, server, show } = await aClinic('android')
   const { text } = await show(<VisitsTable patientUuid={longTerm.uuid} />)
   expect(text).toMatch(/LATEST_VISITS_KEY$/)
@@ -16,6 +17,9 @@ it('lists the latest visits and says how many there are, stars the open one, and
   expect(page.navigation.go).toHaveBeenCalledWith('patient.dashboard.visit', {
     visitUuid: server.hospital.visits.of(inpatient.uuid)[0]?.uuid,
   })
+  // Only the server opens today's visit.
+  await page.encounterService.create({ patientUuid: longTerm.uuid, observations: [anObservation('Pulse', 71)] })
+  expect((await show(<VisitsTable patientUuid={longTerm.uuid} />)).text).toMatch(/UNSENT_IS_MISSING_KEY$/)
 })
 
 it('asks for the bed once, when patient and visit have both come, and does without it', async () => {
