@@ -1,5 +1,6 @@
 import type { ConfigEntry } from '../common/appFramework/appDescriptor'
 import type { AppService } from '../common/appFramework/appService'
+import type { ConfigContent } from '../common/appFramework/configFiles'
 import type { Extension } from '../common/appFramework/extension'
 import type { ConceptDisplays } from '../common/domain/obs/observationMapper'
 import { type QueryValue, withQuery } from '../common/page/http/http'
@@ -32,8 +33,12 @@ export class ClinicalAppConfigService {
     this.extensions(`org.zanvik.clinical.conceptSetGroup.${group}`, 'config')
 
   getAllConceptsConfig = () => this.value<ConceptDisplays>('conceptSetUI') ?? {}
+  getConceptConfig = (name: string) => this.getAllConceptsConfig()[name]
   getObsIgnoreList = () => [this.services.constants.impressionConcept, ...(this.value<string[]>('obsIgnoreList') ?? [])]
   getProgramConfig = () => this.value<ProgramConfig>('program') ?? {}
+  getPrintConfig = () => this.value<ConfigContent>('printConfig') ?? {}
+  getVisitConfig = () => this.descriptor?.getConfigForPage('visit')
+  getMedicationConfig = () => this.descriptor?.getConfigForPage('medication') ?? {}
   getDefaultVisitType = () => this.value<string>('defaultVisitType')
   getVisitTypeForRetrospectiveEntries = () => this.value<string>('visitTypeForRetrospectiveEntries')
   /** What a diagnosis is called that has been ruled out. */
@@ -42,6 +47,11 @@ export class ClinicalAppConfigService {
   /** The whole entry: its `value` names the order type of each category. */
   getOtherInvestigationsMap(): ConfigEntry<Readonly<Record<string, string>>> | null {
     return this.descriptor?.getConfig('otherInvestigationsMap') ?? null
+  }
+
+  getVisitPageConfig(configSection?: string): unknown {
+    const visitPage = this.value<ConfigContent>('visitPage') ?? {}
+    return configSection ? visitPage[configSection] : visitPage
   }
 
   /** The days that a patient's record is limited to: those of the enrolment it was opened for, where that is asked. */

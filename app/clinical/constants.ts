@@ -1,3 +1,5 @@
+import { CONCEPT_NOT_NUMERIC } from '../common/displayControls/graph/conceptNotNumeric'
+
 /** The names and fixed texts of the clinical page, beside those that all pages share. */
 export const ClinicalConstants = {
   patientsListUrl: '/patient/search',
@@ -16,6 +18,9 @@ export const ClinicalConstants = {
   otherInvestigationsConceptSetName: 'Other Investigations',
   otherInvestigationCategoriesConceptSetName: 'Other Investigations Categories',
   commentConceptName: 'COMMENTS',
+  messageForNoLabOrders: 'No lab orders.',
+  messageForNoObservation: 'No observations captured for this visit.',
+  messageForNoActiveVisit: 'No active visit.',
   dischargeSummaryConceptName: 'Discharge Summary',
   flexibleDosingInstructionsClass:
     'org.openmrs.module.zanvikemrapi.drugorder.dosinginstructions.FlexibleDosingInstructions',
@@ -23,6 +28,13 @@ export const ClinicalConstants = {
   asDirectedInstruction: 'As directed',
   dosingTypes: { uniform: 'uniform', variable: 'variable' },
   orderActions: { discontinue: 'DISCONTINUE', new: 'NEW', revise: 'REVISE' },
+  errorMessages: {
+    discontinuingAndOrderingSameDrug: 'Discontinuing and ordering the same drug is not allowed. Instead, use edit',
+    incompleteForm: 'Please click on Add or Clear to continue',
+    invalidItems:
+      'Highlighted items in New Prescription section are incomplete. Please edit or remove them to continue',
+    conceptNotNumeric: CONCEPT_NOT_NUMERIC,
+  },
   caseIntakeConceptClass: 'Case Intake',
   dialog: 'DIALOG',
   dashboard: 'DASHBOARD',

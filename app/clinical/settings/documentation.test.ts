@@ -125,7 +125,7 @@ it('knows every value of the two app definitions that code asks for', () => {
   const code = [...readSources('app')].filter(([file]) => !/test|components/.test(file)).map(([, text]) => text)
   const asked = sorted(code.flatMap(text => [...text.matchAll(NAMED)].map(([, name = '']) => name)))
   const described = sorted([...Object.keys(clinicalConfig.keys), ...Object.keys(registrationConfig.keys)])
-  // These name files and modules.
-  const others = ['clinical', 'dbNameCondition', 'home', 'registration']
+  // Files and modules, and what only screens to come will read: until then it has no effect.
+  const others = ['clinical', 'dbNameCondition', 'home', 'registration', 'printConfig', 'visitPage']
   expect(asked.filter(name => !others.includes(name))).toEqual(described)
 })

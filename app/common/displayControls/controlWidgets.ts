@@ -1,5 +1,7 @@
 import { record } from '../appFramework/settings/kinds'
+import { ObservationValueMapper } from '../domain/observationValueMapper'
 import type { Markup } from '../page/markup/markup'
+import { asWritten } from '../util/text/decimalSign'
 import {
   flowSheet,
   labResults,
@@ -14,6 +16,7 @@ import {
 } from './controlKinds'
 import { decimalFilter } from './decimalFilter'
 import { ZkDocuments } from './documents/ZkDocuments'
+import { EditObservationInMarkup } from './editObservation/EditObservationInMarkup'
 import { ObsToObsFlowSheet } from './flowSheet/ObsToObsFlowSheet'
 import { FormsTable } from './forms/FormsTable'
 import { ObservationGraph } from './graph/ObservationGraph'
@@ -25,7 +28,7 @@ import { OrdersControl } from './orders/OrdersControl'
 import { PacsOrders } from './orders/PacsOrders'
 import { PatientContext } from './patient/PatientContext'
 import { PatientProfile } from './patient/PatientProfile'
-import { booleanFilter } from './patient/patientTexts'
+import { booleanFilter, titleCase } from './patient/patientTexts'
 import { Programs } from './programs/Programs'
 import { BY_UUID, OF_PATIENT, registerRecordWidgets } from './recordWidgets'
 import { ChronicTreatmentChart } from './regimen/ChronicTreatmentChart'
@@ -36,10 +39,13 @@ import { AdmissionDetails } from './visits/AdmissionDetails'
 import { Disposition } from './visits/Disposition'
 import { VisitsTable } from './visits/VisitsTable'
 
+const observationValue = (observation?: object | null) =>
+  observation ? asWritten(ObservationValueMapper.map({ ...observation })) : ''
+
 /** Lets the implementation's markup place every control of the clinical page. Harmless to repeat. */
 export function registerControlWidgets(markup: Markup): void {
   registerRecordWidgets(markup)
-  markup.registerFilters({ booleanFilter, decimalFilter })
+  markup.registerFilters({ booleanFilter, decimalFilter, observationValue, titleCase })
   markup.registerWidget('admission-details', AdmissionDetails, { ...BY_UUID, needs: ['visit-summary'] })
   markup.registerWidget('chronic-treatment-chart', ChronicTreatmentChart, {
     ...OF_PATIENT,
@@ -48,6 +54,7 @@ export function registerControlWidgets(markup: Markup): void {
   })
   markup.registerWidget('disposition', Disposition, { ...BY_UUID, needs: ['params'] })
   markup.registerWidget('drug-order-details', DrugOrderDetails, { ...OF_PATIENT, needs: ['section'] })
+  markup.registerWidget('edit-observation', EditObservationInMarkup, { needs: ['observation', 'concept-set-name'] })
   markup.registerWidget('forms-table', FormsTable, { ...OF_PATIENT, needs: ['section'] })
   markup.registerWidget('investigation-results', InvestigationResults, {
     about: 'params.patientUuid',

@@ -5,6 +5,7 @@ type UuidsByName = Readonly<Record<string, string>>
 /** Finds the encounter types and visit types of the server by their names. */
 export class EncounterConfig {
   readonly visitTypes?: UuidsByName
+  readonly orderTypes?: UuidsByName
 
   constructor(readonly encounterTypes?: UuidsByName) {}
 

@@ -34,6 +34,7 @@ interface OrderRecord {
 export interface TestOrderRecord extends OrderRecord {
   readonly concept: NamedRecord
   readonly commentToFulfiller?: string | null
+  readonly orderTypeUuid?: string
   readonly urgency?: string | null
 }
 

@@ -72,6 +72,10 @@ export class ControlPanelController {
     return Boolean(this.services.clinicalController.parameters.encounterUuid)
   }
 
+  isCurrentVisit({ uuid }: { readonly uuid: string }): boolean {
+    return this.services.clinicalController.parameters.visitUuid === uuid
+  }
+
   /** Whether a link may be followed: not while the open board holds something invalid. */
   changeContext(): boolean {
     const { allow, errorMessage } = this.services.contextChangeHandler.execute()

@@ -113,4 +113,8 @@ it('labels every match, by its synonym where that is what was found', async () =
   const { diagnoses: board } = await aBoard()
   const matches = ['Fever', 'Pyrexia'].map(matchedName => ({ conceptName: 'Fever', conceptUuid: 'fever', matchedName }))
   expect(board.cleanOutDiagnosisList({ data: matches }).map(({ value }) => value)).toEqual(['Fever', 'Pyrexia=>Fever'])
+  expect(board.processDiagnoses(matches)).toEqual([
+    { value: 'Fever', concept: matches[0] },
+    { value: 'Pyrexia=>Fever', concept: matches[1] },
+  ])
 })

@@ -88,6 +88,11 @@ export class DiagnosisController {
     return matches.map(suggestionOf).filter(({ concept }) => !this.isCoded(concept.uuid))
   }
 
+  /** Every match under its label, also one that a row has already. */
+  processDiagnoses(matches: readonly Match[]): { value: string; concept: Match }[] {
+    return matches.map(match => ({ value: suggestionOf(match).value, concept: match }))
+  }
+
   /** Whatever code the row had belonged to the earlier text. */
   type(row: Diagnosis, text: string): void {
     const rows = this.rows.filter(other => other === row || !other.isEmpty() || this.lacksName(other))

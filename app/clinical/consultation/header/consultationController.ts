@@ -17,6 +17,9 @@ import { BoardValidation } from './boardValidation'
 import { LeaveGuard } from './leaveGuard'
 import { Renewal } from './renewal'
 
+const LONGEST_NAME = 18
+const CUT = '...'
+
 export interface ConsultationInputs extends PatientInputs {
   readonly consultationContext: ConsultationHolder
 }
@@ -82,6 +85,10 @@ export class ConsultationController {
 
   getTitle(board: Extension): string {
     return titleTranslate(key => this.services.$zanvikTranslate.translate(key), board)
+  }
+
+  getShorterName(text: string | undefined): string | undefined {
+    return text && text.length > LONGEST_NAME ? `${text.slice(0, LONGEST_NAME - CUT.length)}${CUT}` : text
   }
 
   enablePatientSearch(): boolean {

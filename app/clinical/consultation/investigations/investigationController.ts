@@ -93,7 +93,8 @@ export class InvestigationController {
   }
 
   private async buildPicker(tab: InvestigationTab) {
+    const { orderTypes } = this.services.configurations.encounterConfig()
     const tests = await tab.testsProvider(this.services).getTests()
-    return new InvestigationsSelectorController(tests, tab, this.consultation.orders)
+    return new InvestigationsSelectorController(tests, tab, this.consultation.orders, orderTypes)
   }
 }

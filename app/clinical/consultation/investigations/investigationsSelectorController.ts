@@ -22,6 +22,8 @@ export class InvestigationsSelectorController {
     tests: readonly CatalogueEntry[],
     private readonly columns: Columns,
     private readonly orders: TestOrder[],
+    /** Their identifiers by name. */
+    private readonly orderTypes: Readonly<Record<string, string>> = {},
   ) {
     const categoryOf = ({ entry }: Selectable) => entry[columns.categoryColumn]?.name ?? 'Other'
     this.selectableTests = tests.map(test => this.selectable(test))
@@ -32,7 +34,7 @@ export class InvestigationsSelectorController {
     for (const each of this.allSelectables())
       if (orders.some(order => order.isStanding && order.concept.uuid === each.uuid)) each.select()
     this.isFollowing = true
-    model(this, { columns: false, orders: false, isFollowing: false })
+    model(this, { columns: false, orders: false, orderTypes: false, isFollowing: false })
   }
 
   get filteredPanels(): Selectable[] {
@@ -95,7 +97,8 @@ export class InvestigationsSelectorController {
     if (!this.isFollowing) return
     const { name, uuid } = changed
     const isOrdered = changed.isSelectedFromSelf()
-    if (isOrdered) orderTest(this.orders, { concept: { uuid, name } })
+    const orderTypeUuid = this.orderTypes[changed.entry.orderTypeName]
+    if (isOrdered) orderTest(this.orders, { concept: { uuid, name }, orderTypeUuid })
     else withdrawTest(this.orders, uuid)
     for (const twin of this.selectableTests.filter(other => other !== changed && other.uuid === uuid))
       if (isOrdered) twin.select()

@@ -35,6 +35,7 @@ export class OrderController {
   searchText = ''
   /** There while the dialog for a note is open. */
   notes: OrderNotes | undefined = undefined
+  private readonly allOrderables: Orderables
   private readonly consultation: Consultation
   private readonly radiologyOptions: readonly string[]
 
@@ -44,10 +45,11 @@ export class OrderController {
   ) {
     const options = services.clinicalAppConfigService.value<string[]>('enableRadiologyOrderOptions') ?? []
     this.radiologyOptions = options.map(option => option.toLowerCase())
+    this.allOrderables = allOrderables
     this.consultation = consultation
     this.tabs = Object.values(allOrderables).map(concept => new OrderTab(concept))
     this.activeTab = this.tabs[0]
-    model(this, { services: false })
+    model(this, { services: false, allOrderables: false })
   }
 
   /** The orders of the open tab. */
@@ -69,6 +71,10 @@ export class OrderController {
     return [...classes.values()]
       .map(conceptClass => ({ name: conceptClass?.name, description: conceptClass?.description }))
       .sort((one, other) => compareValues(one.name ?? '', other.name ?? ''))
+  }
+
+  getOrderTemplate(templateName: string): Orderable | undefined {
+    return this.allOrderables[`'${templateName}'`]
   }
 
   activateTab(tab: OrderTab): void {

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { Order } from '../../../common/domain/orders/order'
 import { aConsultation } from '../testConsultation'
 import { OrderController } from './orderController'
 import { nameOf, type Orderable } from './ordersTabInitialization'
@@ -24,6 +25,13 @@ it('lets a panel take the place of its tests for good, and revives an order that
   await save()
   expect(await atServer()).toMatchObject([{ orders: ['Bilirubin'] }])
   expect(current().investigations.map(({ action }) => action)).toEqual(['NEW', 'NEW', 'DISCONTINUE'])
+})
+
+it('finds the template of a kind of order, and makes an order of what is known of one', async () => {
+  const orders = await (await aConsultation()).board('/orders', OrderController)
+  expect(orders.getOrderTemplate('Radiology')?.setMembers).toEqual(orders.tabs[1]?.categories)
+  const saved = { uuid: 'order', concept: { uuid: 'urea', name: 'Urea' }, dateCreated: '2026-12-28' }
+  expect({ ...new Order(saved) }).toEqual(saved)
 })
 
 it('searches the chosen category, by class, and starts afresh with each order', async () => {

@@ -4,6 +4,7 @@ import { Diagnosis } from '../../../common/domain/diagnosis'
 import type { ObservationRecord } from '../../../common/records/encounter'
 import { anEncounter, anObservation } from '../../../common/records/testRecords'
 import { aConsultation } from '../testConsultation'
+import { AccessionNotesMapper } from './accessionNotesMapper'
 import { ConsultationSummaryController } from './consultationSummaryController'
 import { EncounterTransactionToObsMapper } from './encounterTransactionToObsMapper'
 import { ObsGroupingHelper } from './obsGroupingHelper'
@@ -74,4 +75,20 @@ it('lists the standing observations of encounters with their provider, several a
   })
   expect(mapped).toMatchObject([{ concept: { name: 'Visit' }, provider: { name: 'Nurse Tamang' } }])
   expect(mapped[0]?.groupMembers?.map(each => (each.getDisplayValue as () => unknown)())).toEqual(['Fits, Bleeding'])
+})
+
+it('gives an accession the notes of its validations, the latest first', () => {
+  const note = (text: string, dateTime: number, accessionUuid = 'a') => ({ text, dateTime, accessionUuid })
+  const encounters = [
+    anEncounter({
+      encounterTypeUuid: 'v',
+      accessionNotes: [note('second', 2), note('first', 1), note('lost', 3, 'b')],
+    }),
+    anEncounter({ encounterTypeUuid: 'v', accessionNotes: [note('third', 2)] }),
+    anEncounter({ encounterTypeUuid: 'other', accessionNotes: [note('no validation', 9)] }),
+  ]
+  const mapper = new AccessionNotesMapper({ getValidationEncounterTypeUuid: () => 'v' })
+  expect(mapper.map(encounters, [{ accessionUuid: 'a' }])).toMatchObject([
+    { accessionNotes: [{ text: 'third' }, { text: 'second' }, { text: 'first' }] },
+  ])
 })

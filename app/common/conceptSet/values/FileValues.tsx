@@ -115,11 +115,14 @@ export function ImageValue(props: FileProps) {
 }
 
 function Player({ src }: { src: string }) {
+  const translate = useTranslate()
   const [hasFailed, setFailed] = useState(false)
   if (hasFailed) return <FileNotShown onRetry={() => setFailed(false)} />
   return (
     // biome-ignore lint/a11y/useMediaCaption: what a clinician films has no captions
-    <video controls preload="metadata" src={src} onError={() => setFailed(true)} />
+    <video controls preload="metadata" src={src} onError={() => setFailed(true)}>
+      {translate('VIDEO_NOT_SUPPORTED_KEY')}
+    </video>
   )
 }
 

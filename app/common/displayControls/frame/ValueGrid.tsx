@@ -11,6 +11,7 @@ interface ValueGridProps<Row, Column> {
   /** Without it the grid has no heading line. */
   columnHead?: (column: Column) => ReactNode
   cell: (row: Row, column: Column) => ReactNode
+  cellClass?: (row: Row, column: Column) => string | undefined
   /** The element that scrolls. */
   ref?: Ref<HTMLDivElement>
 }
@@ -22,7 +23,15 @@ const inSheets = <T,>(columns: readonly T[]): T[][] =>
     columns.slice(sheet * COLUMNS_ON_PAPER, (sheet + 1) * COLUMNS_ON_PAPER),
   )
 
-const Table = <Row, Column>({ corner, rows, columns, rowHead, columnHead, cell }: ValueGridProps<Row, Column>) => (
+const Table = <Row, Column>({
+  corner,
+  rows,
+  columns,
+  rowHead,
+  columnHead,
+  cell,
+  cellClass,
+}: ValueGridProps<Row, Column>) => (
   <table className="grid-of-values">
     {columnHead && (
       <thead>
@@ -41,7 +50,9 @@ const Table = <Row, Column>({ corner, rows, columns, rowHead, columnHead, cell }
         <tr key={line}>
           <th scope="row">{rowHead(row)}</th>
           {columns.map((column, place) => (
-            <td key={place}>{cell(row, column)}</td>
+            <td key={place} className={cellClass?.(row, column)}>
+              {cell(row, column)}
+            </td>
           ))}
         </tr>
       ))}

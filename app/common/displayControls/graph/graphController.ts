@@ -10,6 +10,7 @@ import { chartSettings } from '../chart/chartSettings'
 import type { ObservationGraphLine } from '../chart/observationGraphLine'
 import type { Uses } from '../frame/services'
 import { sameName } from '../observation/displayEntries'
+import { CONCEPT_NOT_NUMERIC } from './conceptNotNumeric'
 import { GraphModel } from './graphModel'
 import { type GraphSettings, ObservationGraphConfig } from './observationGraphConfig'
 import { ObservationGraphReference } from './observationGraphReference'
@@ -82,7 +83,10 @@ export class GraphController {
     const reference = file && new ObservationGraphReference(csv, config, person?.gender, age, concept.units)
     if (reference && concept.datatype?.name !== 'Numeric')
       throw new Error(
-        `Concept '${config.yAxisConcepts[0]}''s datatype is not Numeric. At ${this.title} config in growthChartReference.csv.`,
+        CONCEPT_NOT_NUMERIC.replace(':conceptName', () => String(config.yAxisConcepts[0])).replace(
+          ':placeErrorAccurred',
+          () => `${this.title} config in growthChartReference.csv`,
+        ),
       )
     reference?.validate()
     config.lowNormal = concept.lowNormal

@@ -67,7 +67,14 @@ function Grid({ table }: { table: TabularLabOrderResults }) {
     )
   return (
     <div className="lab-grid">
-      <ValueGrid rows={dates} rowHead={dateHead} columns={tests} columnHead={testHead} cell={cell} />
+      <ValueGrid
+        rows={dates}
+        rowHead={dateHead}
+        columns={tests}
+        columnHead={testHead}
+        cell={cell}
+        cellClass={(date, test) => (table.hasUploadedFiles(date, test) ? 'has-file' : undefined)}
+      />
     </div>
   )
 }

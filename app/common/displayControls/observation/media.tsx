@@ -38,12 +38,14 @@ export function Picture({ observation }: MediaProps) {
 }
 
 export function Video({ observation }: MediaProps) {
+  const translate = useTranslate()
   const address = useAddress(observation)
   return (
     // A player stays with the first recording that it was given.
     // biome-ignore lint/a11y/useMediaCaption: a clinician's recording comes without captions.
     <video key={address} controls preload="metadata">
       <source src={address} type="video/mp4" />
+      {translate('VIDEO_NOT_SUPPORTED_KEY')}
     </video>
   )
 }

@@ -1,5 +1,8 @@
 /** How what is known of a patient is put into words. */
 
+export const titleCase = (text?: string | null): string =>
+  (text ?? '').replace(/[\p{L}\p{N}_]\S*/gu, word => word.charAt(0).toUpperCase() + word.slice(1).toLowerCase())
+
 export function booleanFilter<T>(value: T): T | 'Yes' | 'No' {
   if (typeof value !== 'boolean') return value
   return value ? 'Yes' : 'No'

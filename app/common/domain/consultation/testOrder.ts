@@ -11,16 +11,19 @@ export class TestOrder {
   readonly uuid: string | undefined
   readonly concept: NamedRecord
   readonly voided: boolean
+  /** Of one that was picked from a catalogue. The server finds it by itself. */
+  readonly orderTypeUuid: string | undefined
   commentToFulfiller: string | undefined
   isUrgent: boolean
   hasBeenModified = false
   /** The server has it, and the next save withdraws it. */
   isDiscontinued = false
 
-  constructor({ commentToFulfiller, concept, urgency, uuid, voided }: TestOrderRecord) {
+  constructor({ commentToFulfiller, concept, orderTypeUuid, urgency, uuid, voided }: TestOrderRecord) {
     this.uuid = uuid || undefined
     this.concept = concept
     this.voided = Boolean(voided)
+    this.orderTypeUuid = orderTypeUuid
     this.commentToFulfiller = commentToFulfiller ?? undefined
     this.isUrgent = urgency === URGENT
     model(this)

@@ -50,6 +50,10 @@ export class Observation implements ObservationRecord {
     return this.concept.conceptClass === recordNames.videoClassName
   }
 
+  hasPDFAsValue(): boolean {
+    return typeof this.value === 'string' && this.value.indexOf('.pdf') > 0
+  }
+
   /** Three of the texts are translation keys. */
   getDisplayValue(): unknown {
     const value = this.value as DateValue

@@ -14,12 +14,25 @@ const changeOf = (order: TestOrderRecord, action: 'REVISE' | 'DISCONTINUE'): Tes
   urgency: order.urgency,
 })
 
-/** Makes the records of test orders. */
-export const Order = {
-  create({ uuid, names }: Orderable): TestOrderRecord {
+/** A test order with everything that its data say, and the ways to make the records of one. */
+export class Order {
+  declare readonly concept: TestOrderRecord['concept']
+  readonly [field: string]: unknown
+
+  constructor(data: TestOrderRecord) {
+    Object.assign(this, data)
+  }
+
+  static create({ uuid, names }: Orderable): TestOrderRecord {
     const named = (type: string) => names.find(({ conceptNameType }) => conceptNameType === type)?.name
     return { concept: { uuid, displayName: named('SHORT') ?? named('FULLY_SPECIFIED') } }
-  },
-  revise: (order: TestOrderRecord): TestOrderRecord => ({ ...changeOf(order, 'REVISE'), isDiscontinued: false }),
-  discontinue: (order: TestOrderRecord): TestOrderRecord => changeOf(order, 'DISCONTINUE'),
+  }
+
+  static revise(order: TestOrderRecord): TestOrderRecord {
+    return { ...changeOf(order, 'REVISE'), isDiscontinued: false }
+  }
+
+  static discontinue(order: TestOrderRecord): TestOrderRecord {
+    return changeOf(order, 'DISCONTINUE')
+  }
 }

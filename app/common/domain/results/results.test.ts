@@ -31,4 +31,9 @@ it('finds the results of a cell', () => {
   const results = new TabularLabOrderResults(table())
   expect(results.getResult({ index: 2 }, { index: 2 })).toMatchObject([{ result: '2' }])
   expect(results.getResult({ index: 2 }, { index: 3 })).toEqual([{ result: ' ' }])
+  expect([
+    results.hasUploadedFiles({ index: 2 }, { index: 2 }),
+    results.hasRange({ index: 1, minNormal: 0, maxNormal: 5 }),
+    results.hasRange({ index: 1, minNormal: 1, maxNormal: 5 }),
+  ]).toEqual([false, false, true])
 })

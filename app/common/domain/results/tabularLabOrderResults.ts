@@ -74,11 +74,19 @@ export class TabularLabOrderResults {
     return this.tabularResult.orders
   }
 
+  hasRange({ minNormal, maxNormal }: TestLabel): boolean {
+    return Boolean(minNormal && maxNormal)
+  }
+
   hasOrders(): boolean {
     return this.tabularResult.orders.length > 0
   }
 
   getResult(date: Pick<DateLabel, 'index'>, test: Pick<TestLabel, 'index'>): readonly ResultValue[] {
     return this.cells.get(`${date.index} ${test.index}`) ?? EMPTY_CELL
+  }
+
+  hasUploadedFiles(date: Pick<DateLabel, 'index'>, test: Pick<TestLabel, 'index'>): boolean {
+    return this.getResult(date, test).some(({ uploadedFileName }) => uploadedFileName)
   }
 }

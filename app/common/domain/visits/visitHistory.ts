@@ -1,4 +1,5 @@
 import type { VisitRecord } from '../../records/encounter'
+import { DateUtil } from '../../util/dates/dateUtil'
 
 /** A patient's visits, the newest first, and the one that is open where the user works. */
 export interface VisitHistory {
@@ -22,6 +23,11 @@ export class VisitHistoryEntry {
 
   isActive(): boolean {
     return this.stopDatetime === null
+  }
+
+  /** An open visit counts as one of today. */
+  isOneDayVisit(): boolean {
+    return this.isActive() || DateUtil.isSameDate(this.startDatetime, this.stopDatetime)
   }
 
   isFromCurrentLocation(visitLocationUuid: string | null | undefined): boolean {

@@ -15,6 +15,14 @@ it('takes no visit without a location for one of an unknown location', () => {
   expect(answers).toEqual([true, false, false])
 })
 
+it.each([
+  [null, true],
+  ['2026-12-24T23:50', true],
+  ['2026-12-25T01:00', false],
+])('a visit that ends %s lasts one day: %s', (stopDatetime, isOneDay) => {
+  expect(aVisit({ stopDatetime }).isOneDayVisit()).toBe(isOneDay)
+})
+
 it('lists documents by time and number, and groups them from the newest', () => {
   const concept = (name: string) => ({ uuid: name, name: { name }, names: [] }) as never
   const group = (name: string, ...files: [id: number, obsDatetime: string][]) => ({
