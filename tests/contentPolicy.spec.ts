@@ -9,6 +9,8 @@ import { expect, test } from './sandbox'
 
 test.slow()
 
+const LAYOUT = '/zanvik_config/openmrs/apps/clinical/patientListLayout/print.html'
+
 test('a section and a print layout that try to send a name elsewhere reach nobody', async ({
   context,
   page,
@@ -32,8 +34,8 @@ test('a section and a print layout that try to send a name elsewhere reach nobod
   answer('/zanvik_config/*/clinical/dashboard.json', {
     general: { title: 'General', displayByDefault: true, sections },
   })
-  answer(
-    '/zanvik_config/*/patientListLayout/print.html',
+  const mend = answer(
+    LAYOUT,
     `<h1>Names</h1>{% for one in search.searchResults %}<p>{{ one.name }}</p>{% endfor %}
     <img id="own" src="/images/icon.svg"><img src="${there}/picture">
     <script src="${there}/script.js"></script>
@@ -64,6 +66,22 @@ test('a section and a print layout that try to send a name elsewhere reach nobod
   const picture = page.locator('#own')
   await expect(page.locator('b').filter({ hasText: 'Dambar Khatri' })).toBeVisible()
   await expect.poll(() => picture.evaluate(image => (image as HTMLImageElement).naturalWidth)).toBeGreaterThan(0)
+  expect(reached).toEqual([])
+
+  // As a page of its own a layout would have no policy, and it can hand itself the names.
+  mend()
+  answer(
+    LAYOUT,
+    `{% for one in search.searchResults %}<p>{{ one.name }}</p>{% endfor %}
+    <script>
+      if (location.search) fetch('${there}/opened' + location.search).catch(() => {})
+      else location = '${sandbox.address}${LAYOUT}?' + encodeURIComponent(document.querySelector('p').textContent)
+    </script>`,
+  )
+  await page.locator('#patients-link').click()
+  await page.getByRole('button', { name: /^On the wards/ }).click()
+  await press(page, 'Print')
+  await expect.poll(() => page.frames().map(frame => frame.url())).toContain('chrome-error://chromewebdata/')
   expect(reached).toEqual([])
 
   // It would have heard of it.

@@ -26,7 +26,7 @@ const ownSources = (server: string) => [...places(server), 'data:', 'blob:'].joi
 const contentFrom = (sources: string) =>
   `img-src ${sources}; media-src ${sources}; font-src ${sources}; style-src 'unsafe-inline' ${sources}`
 
-const metaWith = (policy: string) =>
+export const metaWith = (policy: string) =>
   Object.assign(document.createElement('meta'), { httpEquiv: 'Content-Security-Policy', content: policy })
 
 /** For the whole page, and the frames that it makes. */
@@ -35,9 +35,8 @@ export function limitContent(server: string): void {
   document.head.append(metaWith(`${contentFrom(sources)}; frame-src ${sources}`))
 }
 
-/** For a document whose scripts may send nothing: the head of its markup. */
-export function silentDocument(server: string): string {
+/** For a document whose scripts may send nothing. */
+export function silentPolicy(server: string): string {
   const sources = ownSources(server)
-  const scripts = `script-src 'unsafe-inline' 'unsafe-eval' ${sources}`
-  return metaWith(`default-src 'none'; ${scripts}; ${contentFrom(sources)}`).outerHTML
+  return `default-src 'none'; script-src 'unsafe-inline' 'unsafe-eval' ${sources}; ${contentFrom(sources)}`
 }

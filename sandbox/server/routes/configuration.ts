@@ -45,7 +45,11 @@ function bundle(root: string, module: string): Files | undefined {
 function file(root: string, path: string): Response | undefined {
   const found =
     fileAt(root, path) ?? (FROM_PACKAGES[path] && fileAt(join(import.meta.dirname, '../../..'), FROM_PACKAGES[path]))
-  return found ? sent(found) : undefined
+  if (!found) return undefined
+  const answer = sent(found)
+  // Opened as a page, it would run with the session of whoever opens it.
+  if (/\.(html|svg)$/.test(path)) answer.headers.set('Content-Security-Policy', "script-src 'none'")
+  return answer
 }
 
 /** The implementation's configuration, from the folder in which it is kept. */

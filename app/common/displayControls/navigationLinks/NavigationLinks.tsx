@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite'
 import { formatUrl, placesIn } from '../../appFramework/formatUrl'
 import { type Titled, titleTranslate } from '../../i18n/titleTranslate'
 import { Load } from '../../page/load/load'
-import { hasAllowedScheme } from '../../page/routing/links'
+import { mayOpen } from '../../page/routing/links'
 import { widget } from '../../page/screen'
 import { useTranslate } from '../../page/translation'
 import { LinkButton } from '../../ui/Button'
@@ -51,7 +51,7 @@ function linksOf({ showLinks, customLinks }: LinkSettings, values: LinkParams): 
   return [...standard, ...(customLinks ?? [])]
     .filter(({ url }) => placesIn(url).every(name => values[name]))
     .map(link => ({ ...link, url: formatUrl(link.url, encoded) }))
-    .filter(({ url }) => hasAllowedScheme(url))
+    .filter(({ url }) => mayOpen(url))
 }
 
 const offersNone = ({ showLinks, customLinks }: LinkSettings) =>

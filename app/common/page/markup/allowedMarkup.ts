@@ -1,4 +1,4 @@
-import { hasAllowedScheme } from '../routing/links'
+import { hasAllowedScheme, mayOpen } from '../routing/links'
 
 /** The type that keeps a print layout's scripts from running in the page. The print frame wakes them. */
 export const SLEEPING_SCRIPT = 'text/x-print-script'
@@ -29,7 +29,7 @@ type Attributes = Readonly<Record<string, string>>
 
 /** Attributes that only one element has, and only with some values. */
 const CHECKED: Readonly<Record<string, (value: string) => boolean>> = {
-  'a href': hasAllowedScheme,
+  'a href': mayOpen,
   'img src': address => hasAllowedScheme(address) || /^(data:image\/|blob:)/.test(address),
   'link href': hasAllowedScheme,
   'link rel': () => true,

@@ -12,6 +12,12 @@ it.each([
   ['javascript:alert(1)', false],
   ['java\tscript:alert(1)', false],
   ['data:text/html,<script>alert(1)</script>', false],
+  ['/zanvik_config/openmrs/apps/clinical/price-list.pdf', true],
+  ['/zanvik_config/map.PNG?size=2', true],
+  ['/zanvik_config/openmrs/apps/clinical/patientListLayout/print.html', false],
+  ['../x/../zanvik%5fconfig/logo.svg#.png', false],
+  ['/implementation_config/folder/', false],
+  ['https://example.org/caf%E9/index.html', true],
 ])('follows the link "%s": %s', (address, isFollowed) => {
   stop = guardLinks()
   document.body.innerHTML = '<a><b>Open</b></a>'

@@ -11,9 +11,24 @@ export function hasAllowedScheme(address: string): boolean {
   }
 }
 
+const CONFIGURATION = /\/(zanvik|implementation)_config\//i
+/** In these a browser runs no scripts. */
+const INERT = /\.(pdf|png|jpe?g|gif|webp|bmp|mp[34]|webm|txt|csv|docx?|xlsx?|pptx?|od[tsp])$/i
+
+/**
+ * Whether a link may lead there. Any other file of the configuration, such as a print layout, would run as a page of the
+ * app, with its session and all that it stores.
+ */
+export function mayOpen(address: string): boolean {
+  if (!hasAllowedScheme(address)) return false
+  const { pathname } = new URL(address, document.baseURI)
+  const path = pathname.replace(/%[2-7][\da-f]/gi, decodeURIComponent)
+  return !CONFIGURATION.test(path) || INERT.test(path)
+}
+
 /** The new window gets no hold on this page. Answers false for an address that may not be opened. */
 export function openInNewWindow(address: string): boolean {
-  const isAllowed = hasAllowedScheme(address)
+  const isAllowed = mayOpen(address)
   if (isAllowed) window.open(address, '_blank', 'noopener')
   return isAllowed
 }
@@ -22,7 +37,7 @@ export function openInNewWindow(address: string): boolean {
 export function guardLinks(page: Document = document): () => void {
   const guard = (event: Event) => {
     const address = (event.target as Element).closest?.('a[href], area[href]')?.getAttribute('href')
-    if (address && !hasAllowedScheme(address)) event.preventDefault()
+    if (address && !mayOpen(address)) event.preventDefault()
   }
   for (const kind of ['click', 'auxclick']) page.addEventListener(kind, guard, true)
   return () => {

@@ -2,7 +2,7 @@ import { Rejection, type UIRouter } from '@uirouter/core'
 import { diagnosticLog } from '../../util/diagnosticLog'
 import type { CookieStore } from '../browser/cookies'
 import { onMoveGivenUp } from './givenUpMoves'
-import { hasAllowedScheme, openInNewWindow } from './links'
+import { mayOpen, openInNewWindow } from './links'
 
 /** How controllers move between the states of a page and between pages. */
 export interface Navigation {
@@ -64,7 +64,7 @@ export class RouterNavigation implements Navigation {
 
   openPage(address: string, { replace = false } = {}): void {
     const { history, location } = window
-    if (!hasAllowedScheme(address)) diagnosticLog('Not opened', address)
+    if (!mayOpen(address)) diagnosticLog('Not opened', address)
     else if (new URL(address, location.href).pathname === location.pathname) {
       // Unseen by the router, which would open the state in the page that is about to go.
       history[replace ? 'replaceState' : 'pushState'](null, '', address)
@@ -76,7 +76,7 @@ export class RouterNavigation implements Navigation {
     if (inNewWindow) {
       this.services.$zanvikCookieStore.share()
       openInNewWindow(address)
-    } else if (hasAllowedScheme(address)) window.location.assign(address)
+    } else if (mayOpen(address)) window.location.assign(address)
   }
 
   reloadPage(): void {

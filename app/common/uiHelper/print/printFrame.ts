@@ -1,4 +1,4 @@
-import { silentDocument } from '../../page/contentPolicy'
+import { metaWith, silentPolicy } from '../../page/contentPolicy'
 import type { Http, RequestOptions } from '../../page/http/http'
 import { SLEEPING_SCRIPT } from '../../page/markup/allowedMarkup'
 import { dataAddressOf } from '../../util/dataAddress'
@@ -84,10 +84,13 @@ const printed = (frame: HTMLIFrameElement) =>
  * Prints markup as a document of its own: without this page's styles, and with scripts that reach nothing of this page.
  */
 export async function printInFrame(markup: string, http: Files, server = ''): Promise<void> {
-  const head = `<meta charset="utf-8">${silentDocument(server)}<script>${NO_CALLS}</script>`
+  const policy = silentPolicy(server)
+  const head = `<meta charset="utf-8">${metaWith(policy).outerHTML}<script>${NO_CALLS}</script>`
   const srcdoc = `<!doctype html>${head}<body>${await withFiles(markup, http)}<script>${PRINT}</script></body>`
   const frame = document.createElement('iframe')
   frame.setAttribute('sandbox', 'allow-scripts allow-modals')
+  // The document's own policy ends with it, and its scripts can lead the frame to another one: this keeps that from opening.
+  frame.setAttribute('csp', policy)
   document.body.append(Object.assign(frame, { srcdoc, className: 'unseen', ariaHidden: 'true', tabIndex: -1 }))
   await printed(frame).finally(() => frame.remove())
 }
