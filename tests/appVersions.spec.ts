@@ -124,6 +124,24 @@ test('the hospital’s texts and print layouts stay when a page or nothing comes
   expect(await keep(card)).toBe(false)
 })
 
+test('print layouts that didn’t come at the installation come with a later start', async ({ page, sandbox }) => {
+  const folder = '/zanvik_config/openmrs/apps/registration/registrationCardLayout/'
+  const mend = ['print.html', 'logo.svg'].map(name => sandbox.server.faults.add({ request: folder + name, cut: true }))
+  await page.goto(sandbox.address)
+  await opensLogin(page)
+  const kept = () =>
+    page.evaluate(
+      async paths => (await Promise.all(paths.map(path => caches.match(path)))).map(found => found?.status),
+      ['card.css', 'print.html', 'logo.svg'].map(name => folder + name),
+    )
+  expect(await kept()).toEqual([200, undefined, undefined])
+  for (const mended of mend) mended()
+  await page.goto(sandbox.address)
+  await page.waitForURL('**/home/**')
+  await opensLogin(page)
+  await expect.poll(kept).toEqual([200, 200, 200])
+})
+
 test('a new print layout comes with all that it names, or the last one stays', async ({ page, sandbox }) => {
   const { faults } = sandbox.server
   const folder = '/zanvik_config/openmrs/apps/registration/registrationCardLayout/'

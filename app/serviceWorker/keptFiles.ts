@@ -1,5 +1,5 @@
 import { appFiles, version } from './appFiles'
-import { fetchTexts, isText, keptText, TEXTS } from './keptTexts'
+import { fetchLacking, fetchTexts, isText, keptText, TEXTS } from './keptTexts'
 
 const KEPT = `files ${version}`
 
@@ -32,12 +32,16 @@ async function keptFile(address: string, request: Request): Promise<Response> {
   return (await caches.match(address, { cacheName: KEPT })) ?? fetch(request)
 }
 
+/** The page with which every start of the app begins. */
+const FIRST_PAGE = new URL('index.html', self.location.href).href
+
 /** The answer to a page's request as far as the worker has a part in it. */
 export function answer(event: FetchEvent): Promise<Response> | undefined {
   const { request } = event
   if (request.method !== 'GET') return undefined
   const { origin, pathname } = new URL(request.url)
   const address = `${origin}${pathname}${pathname.endsWith('/') ? 'index.html' : ''}`
+  if (address === FIRST_PAGE && request.mode === 'navigate') event.waitUntil(fetchLacking([...appFiles.keys()]))
   if (kept.has(address)) return keptFile(address, request)
   return isText(address) ? keptText(event) : undefined
 }

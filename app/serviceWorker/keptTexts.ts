@@ -117,18 +117,35 @@ async function askAnew(cache: Cache, address: string, signal?: AbortSignal, isAw
 
 const refresh = (...asked: Parameters<typeof askAnew>) => askAnew(...asked).catch(noAnswer)
 
-/** For every page, language and layout that the build knows of: its first use may be in a village. */
-export async function fetchTexts(appFiles: readonly string[]): Promise<void> {
-  const cache = await caches.open(TEXTS)
+/** Every page's texts in each language, and the layouts with what they name, as far as the build knows of them. */
+function addressesOf(appFiles: readonly string[]): readonly string[] {
   const names = new Set(appFiles.flatMap(file => file.split('i18n/')[1] ?? []))
   const layouts = appFiles.flatMap(file => `/${file}`.split(CONFIGURATION)[1] ?? []).filter(isLayoutFile)
-  const addresses = [...[...names].map(name => FOLDER + name), ...layouts.map(path => ROOT + path)]
-  const fetchThose = (isWanted: (address: string) => boolean) =>
-    Promise.all(addresses.filter(isWanted).map(address => refresh(cache, address)))
-  // What layouts name comes first: each would fetch it again.
-  await fetchThose(address => !address.endsWith('.html'))
-  await fetchThose(address => address.endsWith('.html'))
+  return [...[...names].map(name => FOLDER + name), ...layouts.map(path => ROOT + path)]
 }
+
+type Bring = (cache: Cache, address: string) => Promise<unknown>
+
+async function bringAll(addresses: readonly string[], bring: Bring): Promise<void> {
+  const cache = await caches.open(TEXTS)
+  const bringThose = (isWanted: (address: string) => boolean) =>
+    Promise.all(addresses.filter(isWanted).map(address => bring(cache, address)))
+  // What layouts name comes first: each would fetch it again.
+  await bringThose(address => !address.endsWith('.html'))
+  await bringThose(address => address.endsWith('.html'))
+}
+
+/** The first use of any may be in a village. What doesn't come now, `fetchLacking` brings. */
+export const fetchTexts = (appFiles: readonly string[]): Promise<void> => bringAll(addressesOf(appFiles), refresh)
+
+/** Asks anew for what has not come yet, also for what a layout names. */
+export const fetchLacking = (appFiles: readonly string[]): Promise<void> =>
+  bringAll(addressesOf(appFiles), async (cache, address) => {
+    const signal = AbortSignal.timeout(LONGEST_LOOK)
+    const last = await cache.match(address)
+    if (!last?.ok) await refresh(cache, address, signal)
+    else if (address.endsWith('.html')) await bringNamed(cache, address, await last.text(), signal).catch(noAnswer)
+  })
 
 const pages = new Set([...appFiles.keys()].flatMap(file => file.split('i18n/')[1]?.split('/')[0] ?? []))
 
