@@ -1,16 +1,18 @@
 import type { Catalogue } from '../domain/orders/conceptWeightBasedSorter'
 import { type LabResults, labResults, type RawLabResults } from '../domain/results/labAccessions'
 import type { Results } from '../records/common'
+import { pause } from '../util/calls/pause'
 import type { ConfigurationDomainService, LabResultQuery } from './domainServices'
 
 export const PATIENT_IS_MANDATORY = 'patient uuid is mandatory'
 
-/**
- * Turns a patient's raw lab results into what is shown, in the order of the hospital's catalogue once that has arrived.
- */
+/** How long results wait for their order, in milliseconds. */
+const PATIENCE = 5000
+
+/** Turns a patient's raw lab results into what is shown, in the order of the hospital's catalogue. */
 export class LabResultsInOrder {
   /** Ends when the catalogue is there, or is known not to come. */
-  readonly catalogueAskedFor: Promise<void>
+  private readonly catalogueAskedFor: Promise<void>
   private catalogue: Catalogue | undefined
 
   constructor(configurationService: ConfigurationDomainService) {
@@ -23,7 +25,8 @@ export class LabResultsInOrder {
     )
   }
 
-  of(raw: RawLabResults, query: LabResultQuery): LabResults {
+  async of(raw: RawLabResults, query: LabResultQuery): Promise<LabResults> {
+    await Promise.race([this.catalogueAskedFor, pause(PATIENCE)])
     return labResults(raw, query, this.catalogue)
   }
 }

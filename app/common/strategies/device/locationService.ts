@@ -25,9 +25,10 @@ export class LocationService implements LocationDomainService {
     const login = offlineService.getItem<LoginInformation>(constants.LoginInformation)
     const stored = await storeOf(this.services).getReferenceData<Results<LoginLocation>>('LoginLocations')
     if (login && !offlineService.getItem('allowMultipleLoginLocation')) {
-      const { currentLocation: own } = login
       const all = stored?.data.results ?? []
-      return { data: { results: [own, ...(all.some(({ uuid }) => uuid === own.uuid) ? [] : all)] } }
+      // By the name that it has today.
+      const own = all.find(({ uuid }) => uuid === login.currentLocation.uuid)
+      return { data: { results: own ? [own] : [login.currentLocation, ...all] } }
     }
     if (!stored) throw offlineService.getItem<string>('networkError') || 'Offline data not set up'
     return stored

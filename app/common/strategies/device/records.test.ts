@@ -281,8 +281,8 @@ describe.each(platforms)('records on %s', platform => {
       const offered = async () =>
         (await services.locationService.getAllByTag('Login Location')).data.results.map(({ uuid }) => uuid)
       expect(await offered()).toEqual(['Clinic', 'Hospital'])
-      services.offlineService.setItem('LoginInformation', { currentLocation: clinic })
-      expect(await offered()).toEqual(['Clinic'])
+      services.offlineService.setItem('LoginInformation', { currentLocation: { ...clinic, display: 'Old name' } })
+      expect((await services.locationService.getAllByTag('Login Location')).data.results).toMatchObject([clinic])
       services.offlineService.setItem('LoginInformation', { currentLocation: { uuid: 'Given up' } })
       expect(await offered()).toEqual(['Given up', 'Clinic', 'Hospital'])
       services.offlineService.setItem('allowMultipleLoginLocation', true)

@@ -1,5 +1,5 @@
 import { asValue } from 'awilix'
-import { beforeEach, describe, expect, it } from 'vitest'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { conceptUuid } from '../../../../sandbox/server/hospital/dictionary'
 import { locationNamed } from '../../../../sandbox/server/hospital/locations'
 import { aDevice, type DevicePage, type TestDevice } from '../../../../tests/device/testDevice'
@@ -443,11 +443,31 @@ it('names the ward of a patient who has a bed', async () => {
   expect(await services.bedService.getAssignedBedForPatient(patientUuid)).toEqual(bed)
 })
 
-it('shows lab results without waiting for a catalogue that does not come', async () => {
+it('shows lab results in the order of the catalogue from the first time on', async () => {
+  const { labOrderResultService } = services
+  const found = async () =>
+    (await labOrderResultService.getAllForPatient({ patientUuid: people.meena.uuid })).labAccessions
+  const slow = device.server.faults.add({ request: '*/concept', delay: 300 })
+  const first = await found()
+  slow()
+  expect(first.length).toBeGreaterThan(0)
+  expect(first).toEqual(await found())
+  expect(first.flat().some(({ sortWeight }) => Number(sortWeight) < 999)).toBe(true)
+})
+
+it('shows lab results without waiting long for a catalogue that does not come', async () => {
   const configurationService = asValue({ getConfigurations: () => new Promise(() => {}) })
   const waiting = await aDevice({ platform: 'online', services: [{ configurationService }] })
   const { labOrderResultService } = (await waiting.logIn('doctor', 'Doctor123')) as typeof services
-  const { labAccessions } = await labOrderResultService.getAllForPatient({ patientUuid: people.meena.uuid })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const found = labOrderResultService.getAllForPatient({ patientUuid: people.meena.uuid })
+  let isFound = false
+  void found.then(() => {
+    isFound = true
+  })
+  while (!isFound) await vi.advanceTimersByTimeAsync(100)
+  vi.useRealTimers()
+  const { labAccessions } = await found
   expect(new Set(labAccessions.flat().map(({ sortWeight }) => sortWeight))).toEqual(new Set([999]))
 })
 

@@ -23,7 +23,6 @@ export class LabOrderResultService implements LabResultDomainService {
       ...query,
       patientUuid,
     })
-    await this.inOrder.catalogueAskedFor
     return this.inOrder.of(data, query)
   }
 }
