@@ -55,7 +55,7 @@ it('says why something was not done in the place of an earlier success', () => {
   expect(lines()).toEqual(['This diagnosis is there twice'])
 })
 
-it('keeps errors until they are dismissed, and copies their texts', () => {
+it('keeps errors until they are dismissed, and copies them as they are read', () => {
   const writeText = vi.fn(async () => undefined)
   vi.stubGlobal('navigator', { clipboard: { writeText } })
   act(() => {
@@ -67,7 +67,7 @@ it('keeps errors until they are dismissed, and copies their texts', () => {
   expect(messagingService.messages.error.map(message => message.isServerError)).toEqual([false, true])
 
   fireEvent.click(page.getByText('MESSAGE_DIALOG_OPTION_COPY'))
-  expect(writeText).toHaveBeenCalledWith("{{'DUPLICATE' | translate }}Drug is retired")
+  expect(writeText).toHaveBeenCalledWith('This diagnosis is there twice\nDrug is retired')
   fireEvent.click(page.getByText('MESSAGE_DIALOG_OPTION_OKAY'))
   expect(lines()).toEqual([])
 })

@@ -61,6 +61,8 @@ export const MessagesArea = widget(
   MessageController,
   observer(({ controller }: { controller: MessageController }) => {
     const translate = useTranslate()
+    const copyErrors = () =>
+      copyText(controller.messages.error.map(({ value }) => translate(messageKey(value))).join('\n'))
     return (
       <div className="messages" ref={tellHeight}>
         <div role="status">
@@ -80,7 +82,7 @@ export const MessagesArea = widget(
           {controller.isErrorMessagePresent() && (
             <div className="notice bad">
               <Lines messages={controller.messages.error} />
-              <button type="button" className="button" onClick={() => copyText(controller.getMessageText('error'))}>
+              <button type="button" className="button" onClick={copyErrors}>
                 {translate('MESSAGE_DIALOG_OPTION_COPY')}
               </button>
               <button type="button" className="button" onClick={() => controller.hideMessage('error')}>
