@@ -23,6 +23,7 @@ function hostSetup() {
 function browserStart() {
   const registration = new WorkerRegistration({
     workers: navigator.serviceWorker,
+    isSecure: window.isSecureContext,
     pageStorage: window.sessionStorage,
     isOnline: () => navigator.onLine,
     alert: text => window.alert(text),

@@ -39,9 +39,10 @@ function browser({
   return workers
 }
 
-const start = (workers: ReturnType<typeof browser> | undefined, online = true) =>
+const start = (workers: ReturnType<typeof browser> | undefined, online = true, isSecure = true) =>
   new WorkerRegistration({
     workers: workers as unknown as ServiceWorkerContainer,
+    isSecure,
     pageStorage: sessionStorage,
     isOnline: () => online,
     alert,
@@ -127,8 +128,11 @@ it('installs anew when the first worker fails to install', async () => {
   await vi.waitFor(() => expect(workers.register).toHaveBeenCalledTimes(2))
 })
 
-it('says so when the browser has no service workers', async () => {
-  const registration = start(undefined)
+it.each([
+  ['the browser has none', true, 'current version of Chrome'],
+  ['the address is not a secure one', false, 'must begin with https'],
+])('says what to do without service workers when %s', async (_, isSecure, advice) => {
+  const registration = start(undefined, true, isSecure)
   await registration.registerServiceWorker()
-  expect(registration.problem).toContain('This browser')
+  expect(registration.problem).toContain(advice)
 })

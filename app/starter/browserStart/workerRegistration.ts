@@ -5,6 +5,8 @@ import { hasOtherWindows, takeOver } from '../../common/util/calls/workerMessage
 interface Services {
   /** Nothing where the browser has no service workers. */
   readonly workers: ServiceWorkerContainer | undefined
+  /** Over plain http no browser has them. */
+  readonly isSecure: boolean
   readonly pageStorage: KeyValueStorage
   isOnline(): boolean
   alert(text: string): void
@@ -19,6 +21,7 @@ const MOST_RETRIES = 3
 const MULTIPLE_TABS = 'multipleTabsAreOpen'
 
 const PROBLEMS = {
+  insecure: 'The address of the app must begin with https. Ask for the right one, or change it above.',
   unsupported: 'This browser cannot keep the app for work without a network. Please use a current version of Chrome.',
   otherTabs: 'The app is open in another tab or window. Close it there, then try again.',
   failed: 'The app could not be loaded completely. Check the connection, then try again.',
@@ -44,10 +47,10 @@ export class WorkerRegistration {
   }
 
   async registerServiceWorker(): Promise<void> {
-    const { workers, note } = this.services
+    const { isSecure, workers, note } = this.services
     if (!workers) {
       note('serviceWorker is not supported in this browser.')
-      this.problem = PROBLEMS.unsupported
+      this.problem = isSecure ? PROBLEMS.unsupported : PROBLEMS.insecure
       return
     }
     try {
