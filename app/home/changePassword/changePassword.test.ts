@@ -33,12 +33,15 @@ it('sends a password that was typed twice alike, and then empties the form', asy
   expect(messages.info).toMatchObject([{ value: 'CHANGE_PASSWORD_SUCCESSFUL_MESSAGE' }])
 })
 
-it('says why the server has refused a password, and never that it could not be reached', async () => {
-  const { submit, messages } = await open()
+it('says that the server has refused a password, and why if it tells, but not that it has failed', async () => {
+  const { submit, server, messages } = await open()
+  const errors = () => messages.error.map(({ value }) => value)
   await submit({ ...typed, oldPassword: 'wrong' })
-  expect(messages.error.map(({ value }) => value)).toEqual(['PASSWORD_REFUSED_KEY'])
-  await submit({ ...typed, newPassword: 'short', confirmPassword: 'short' })
-  expect(messages.error.map(({ value }) => value)).toEqual(['Password must be at least 8 characters long'])
+  expect(errors()).toEqual(['PASSWORD_REFUSED_KEY'])
+  const body = { error: { message: 'Password is too short' } }
+  server.faults.add({ request: 'POST */password', status: 400, body })
+  await submit(typed)
+  expect(errors()).toEqual(['Password is too short'])
 })
 
 it.each([{ cut: true }, { delay: 3_600_000 }])(

@@ -62,7 +62,7 @@ export class ChangePasswordController {
     try {
       this.policies = passwordPoliciesOf((await this.services.userService.getPasswordPolicies()).data)
     } catch (failure) {
-      this.tell(failure)
+      this.tellOfNoAnswer(failure)
     }
   }
 
@@ -74,16 +74,16 @@ export class ChangePasswordController {
       messagingService.showMessage('info', 'CHANGE_PASSWORD_SUCCESSFUL_MESSAGE')
       Object.assign(this.loginInfo, EMPTY)
     } catch (failure) {
-      this.tell(failure)
+      this.tellOfNoAnswer(failure)
+      // Most servers give no reason, and answer as if they had failed.
+      if (failure.status === 400 || failure.status === 500)
+        messagingService.showMessage('error', serverMessage(failure) || 'PASSWORD_REFUSED_KEY')
     }
   }
 
   /** The page tells most of what the server itself answers. */
-  private tell(failure: unknown): void {
+  private tellOfNoAnswer(failure: unknown): asserts failure is HttpFailure {
     if (!(failure instanceof HttpFailure)) throw failure
-    const { messagingService } = this.services
-    // The server gives no reason for a wrong old password.
-    if (failure.status === 400) messagingService.showMessage('error', serverMessage(failure) || 'PASSWORD_REFUSED_KEY')
-    if (isWithoutAnswer(failure)) messagingService.showMessage('error', 'SERVER_NOT_REACHED_KEY')
+    if (isWithoutAnswer(failure)) this.services.messagingService.showMessage('error', 'SERVER_NOT_REACHED_KEY')
   }
 }
