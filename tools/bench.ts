@@ -1,4 +1,6 @@
 /** Runs one measurement: `npm run bench -- NAME`. */
+import '../tests/morePatience'
+import { ensureChromium } from './chromium'
 import { measurements } from './measurements'
 
 interface Measurement {
@@ -12,6 +14,7 @@ if (!file) {
   console.error(`${problem} There are: ${[...measurements.keys()].join(', ')}.`)
   process.exit(1)
 }
+ensureChromium()
 const measurement: Measurement = await import(`../bench/${file}`)
 await measurement.run()
 process.exit(0)

@@ -1,4 +1,5 @@
 /** Where the browser for tests and measurements is: the variable CHROMIUM, else on the PATH. */
+import { spawnSync } from 'node:child_process'
 import { accessSync, constants } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
@@ -17,6 +18,29 @@ export function findChromium(): string | undefined {
   if (process.env.CHROMIUM) return process.env.CHROMIUM
   const folders = (process.env.PATH ?? '').split(delimiter)
   return folders.flatMap(folder => NAMES.map(name => join(folder, name))).find(isProgram)
+}
+
+const succeeds = (command: string, options: readonly string[]) =>
+  spawnSync(command, options, { stdio: 'inherit', env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } })
+    .status === 0
+
+/** From the system's packages, where this process may install them. */
+function installPackage(): boolean {
+  if (process.platform !== 'linux') return false
+  const [command = '', ...asRoot] = process.getuid?.() === 0 ? ['apt-get'] : ['sudo', '-n', 'apt-get']
+  return (
+    succeeds(command, [...asRoot, '-qq', 'update']) &&
+    succeeds(command, [...asRoot, '-qq', 'install', '-y', 'chromium'])
+  )
+}
+
+/** Brings the browser where it is missing, with the test tool's own installer if there is no package. */
+export function ensureChromium(): void {
+  if (findChromium()) return
+  console.log('Installing Chromium …')
+  if (installPackage() && findChromium()) return
+  if (!succeeds(process.execPath, ['node_modules/@playwright/test/cli.js', 'install', 'chromium']))
+    throw new Error('Chromium could not be installed. Install it, or name it in the variable CHROMIUM.')
 }
 
 /** Keeps the browser from calling its maker's services, which closed networks refuse. */

@@ -7,7 +7,7 @@
  * Each round has a server with other habits; `SANDBOX_HABITS=other` gives all of them the unusual ones.
  * `--lives 1000` plays many short stories without a browser, with `--seed` from that one on.
  */
-import '../tests/soak/morePatience'
+import '../tests/morePatience'
 import { randomInt } from 'node:crypto'
 import { parseArgs } from 'node:util'
 import { throughServices } from '../tests/soak/clinician'
@@ -16,6 +16,7 @@ import { playLives } from '../tests/soak/lives/play'
 import { throughScreens } from '../tests/soak/screens/way'
 import { prepareSoak, type RoundResult } from '../tests/soak/soak'
 import { buildAside } from './build'
+import { ensureChromium } from './chromium'
 
 const { values } = parseArgs({
   options: {
@@ -63,6 +64,7 @@ function tell({ seed, seconds, findings, habits, work, failure, story }: RoundRe
 }
 
 const isTablet = values.tablet ?? false
+ensureChromium()
 const soak = await prepareSoak(
   values.screens ? throughScreens(await buildAside(), isTablet) : throughServices(isTablet),
 )

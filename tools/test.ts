@@ -4,7 +4,7 @@
  */
 import { spawnSync } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
-import { findChromium } from './chromium'
+import { ensureChromium } from './chromium'
 
 const RESULTS = 'test-results'
 
@@ -16,26 +16,6 @@ interface Count {
 const run = (command: string, options: readonly string[], env: Record<string, string> = {}) =>
   spawnSync(command, options, { stdio: 'inherit', env: { ...process.env, ...env } }).status === 0
 const runNode = (...options: readonly string[]) => run(process.execPath, options)
-
-/** Looks for the browser, else brings it from the system's packages, else with the test tool's own installer. */
-function ensureChromium(): void {
-  if (findChromium()) return
-  console.log('Installing Chromium …')
-  const asRoot = process.getuid?.() === 0 ? [] : ['sudo', '-n']
-  const packages = (...options: string[]) => {
-    const [command = '', ...rest] = [...asRoot, 'apt-get', ...options]
-    return run(command, rest, { DEBIAN_FRONTEND: 'noninteractive' })
-  }
-  if (
-    process.platform === 'linux' &&
-    packages('-qq', 'update') &&
-    packages('-qq', 'install', '-y', 'chromium') &&
-    findChromium()
-  )
-    return
-  if (!runNode('node_modules/@playwright/test/cli.js', 'install', 'chromium'))
-    throw new Error('Chromium could not be installed. Install it, or name it in the variable CHROMIUM.')
-}
 
 /** A run that broke off before it wrote its results counts as one failure. */
 function countOf<Report>(file: string, succeeded: boolean, read: (report: Report) => Count): Count {

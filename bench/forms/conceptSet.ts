@@ -34,8 +34,8 @@ async function savings(page: Page): Promise<number[]> {
 
 export async function run(): Promise<void> {
   const served = await serveBuiltPage('bench/forms/conceptSetPage', server)
-  await withSlowBrowser(async ({ browser, slowly }) => {
-    const page = await browser.newPage({ viewport: { width: 800, height: 1280 } })
+  await withSlowBrowser(async ({ newPage, slowly }) => {
+    const page = await newPage({ width: 800, height: 1280 })
     const opened = await openings(page, served.address, slowly)
     report('opens', median(opened.map(({ shown }) => shown)), 'ms')
     report('last field', median(opened.map(({ whole }) => whole)), 'ms')

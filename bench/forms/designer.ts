@@ -58,8 +58,8 @@ async function moves(page: Page, slowly: Slowly): Promise<number[]> {
 
 export async function run(): Promise<void> {
   const served = await serveBuiltPage('bench/forms/designerPage')
-  await withSlowBrowser(async ({ browser, slowly }) => {
-    const page = await browser.newPage({ viewport: { width: 1280, height: 800 } })
+  await withSlowBrowser(async ({ newPage, slowly }) => {
+    const page = await newPage({ width: 1280, height: 800 })
     report('opens', median(await openings(page, served.address, slowly)), 'ms')
     report('move p95', p95(await moves(page, slowly)), 'ms')
     const written = await page.evaluate(() => Array.from({ length: 9 }, measured.getControls))

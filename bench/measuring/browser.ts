@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type BrowserContext, chromium } from '@playwright/test'
+import { PATIENCE } from '../../tests/expect'
 import { findChromium, QUIET } from '../../tools/chromium'
 
 /**
@@ -20,6 +21,7 @@ export const MEASURED = {
 export async function withBrowser<T>(work: (profile: BrowserContext) => Promise<T>): Promise<T> {
   const folder = mkdtempSync(join(tmpdir(), 'zanvik-profile-'))
   const profile = await chromium.launchPersistentContext(folder, MEASURED)
+  profile.setDefaultTimeout(PATIENCE)
   try {
     return await work(profile)
   } finally {

@@ -1,10 +1,16 @@
 /** How long a person waits: from a key, a press or a choice until its result can be seen. */
 import type { Locator, Page } from '@playwright/test'
+import { PATIENCE } from '../../tests/expect'
 
 declare const waits: Promise<number[]>
 
+interface Awaited {
+  readonly patience: number
+  readonly selectors: readonly (string | undefined)[]
+}
+
 /** Runs in the page. Without a selector it waits for the frame after the input has been taken. */
-function watchNextInput(selectors: readonly (string | undefined)[]): void {
+function watchNextInput({ patience, selectors }: Awaited): void {
   const [begun, taken] = [
     ['keydown', 'click', 'input'],
     ['click', 'input'],
@@ -21,11 +27,11 @@ function watchNextInput(selectors: readonly (string | undefined)[]): void {
     else {
       const old = new Set(document.querySelectorAll(selector))
       await new Promise<void>((done, fail) => {
-        const patience = setTimeout(() => fail(new Error(`The input has not brought "${selector}"`)), 30_000)
+        const limit = setTimeout(() => fail(new Error(`The input has not brought "${selector}"`)), patience)
         new MutationObserver((_, observer) => {
           if ([...document.querySelectorAll(selector)].every(element => old.has(element))) return
           observer.disconnect()
-          done(clearTimeout(patience))
+          done(clearTimeout(limit))
         }).observe(document, { childList: true, subtree: true, attributeFilter: ['class', 'data-state'] })
       })
     }
@@ -39,7 +45,7 @@ type Input = () => Promise<unknown>
 
 /** For each selector the milliseconds from the input until a new element that it names is painted. */
 export async function waitsAfter(page: Page, input: Input, shows: readonly (string | undefined)[]): Promise<number[]> {
-  await page.evaluate(watchNextInput, shows)
+  await page.evaluate(watchNextInput, { patience: PATIENCE, selectors: shows })
   await input()
   return page.evaluate(() => waits)
 }

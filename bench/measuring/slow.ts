@@ -4,7 +4,8 @@
  */
 import { once } from 'node:events'
 import { Worker } from 'node:worker_threads'
-import { type Browser, type BrowserContext, chromium } from '@playwright/test'
+import { type BrowserContext, chromium, type Page, type ViewportSize } from '@playwright/test'
+import { PATIENCE } from '../../tests/expect'
 import { MEASURED, withBrowser } from './browser'
 import { sized } from './size'
 
@@ -32,7 +33,7 @@ const OVER = 2
 export type Slowly = <T>(part: () => Promise<T>) => Promise<T>
 
 interface SlowBrowser {
-  readonly browser: Browser
+  newPage(viewport: ViewportSize): Promise<Page>
   readonly slowly: Slowly
 }
 
@@ -75,9 +76,15 @@ export async function withTurns<T>(group: number | undefined, work: (slowly: Slo
 export async function withSlowBrowser<T>(work: (slow: SlowBrowser) => Promise<T>): Promise<T> {
   const server = await chromium.launchServer(MEASURED)
   try {
-    return await withTurns(server.process().pid, async slowly =>
-      work({ browser: await chromium.connect(server.wsEndpoint()), slowly }),
-    )
+    return await withTurns(server.process().pid, async slowly => {
+      const browser = await chromium.connect(server.wsEndpoint())
+      const newPage = async (viewport: ViewportSize) => {
+        const page = await browser.newPage({ viewport })
+        page.setDefaultTimeout(PATIENCE)
+        return page
+      }
+      return work({ newPage, slowly })
+    })
   } finally {
     await server.close()
   }

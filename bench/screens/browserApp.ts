@@ -21,7 +21,6 @@ export async function withBrowserApp(
 ): Promise<void> {
   const address = await server.listen()
   await withSlowProfile(async (profile, slowly) => {
-    profile.setDefaultTimeout(120_000)
     const page = await profile.newPage()
     await page.goto(address)
     await logIn(page, 'doctor', 'Doctor123')

@@ -7,6 +7,7 @@ import { pause } from '../../app/common/util/calls/pause'
 import type { Platform } from '../../app/common/util/platform'
 import { createServer, type SandboxServer } from '../../sandbox/server'
 import { expectPatientList } from '../../tests/clinicalSteps'
+import { PATIENCE } from '../../tests/expect'
 import { enterHost, logIn, reachLauncher } from '../../tests/steps'
 import { digestOf, WORKER } from '../../tools/appFiles'
 import { buildAside } from '../../tools/build'
@@ -129,7 +130,7 @@ interface FirstScreen {
 }
 
 async function firstScreenTold({ journal }: SandboxServer): Promise<FirstScreen> {
-  const patience = AbortSignal.timeout(60_000)
+  const patience = AbortSignal.timeout(PATIENCE)
   for (;;) {
     const [told] = journal.sentTo(MEASURED)
     if (told) return told.body as FirstScreen

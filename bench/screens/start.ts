@@ -57,7 +57,6 @@ async function morning(server: SandboxServer, profile: BrowserContext, slowly: S
 
 const measure = (server: SandboxServer, root: string) =>
   withSlowProfile(async (profile, slowly) => {
-    profile.setDefaultTimeout(120_000)
     await setUp(profile, root)
     const mornings = []
     while (mornings.length < MORNINGS) mornings.push(await morning(server, profile, slowly, root))
