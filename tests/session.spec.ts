@@ -1,5 +1,10 @@
+import type { Page } from '@playwright/test'
 import { expectPatientList, reachPatientList } from './clinicalSteps'
-import { expect, test } from './sandbox'
+import { BUILDS, stopsOf } from './everyState/stops'
+import { Tour } from './everyState/tour'
+import { platforms } from './platforms'
+import { press } from './roles'
+import { expect, type Sandbox, test } from './sandbox'
 import { expectLauncher, logIn, logOut, loseServer, reachLauncher } from './steps'
 
 // Most of these set a new device up first, which takes its time on a busy machine.
@@ -52,7 +57,75 @@ test('in the online client the next person gets in after one who may not have wh
   await expectPatientList(page)
 })
 
-test('a logout ends the work in every window, and neither Back nor the error log lets anybody in', async ({
+const expectLogin = (page: Page) => expect(page.getByLabel('User name')).toBeVisible()
+
+const pressLogOut = async (page: Page) => {
+  if (await page.getByRole('button', { name: 'Account' }).isVisible()) await press(page, 'Account')
+  await press(page, 'Log out')
+}
+
+const ENDINGS = {
+  'a logout': pressLogOut,
+  'a logout without a network': async (page: Page, { server }: Sandbox) => {
+    const findServer = loseServer(server)
+    await pressLogOut(page)
+    await expect(page).toHaveURL(/#\/login$/)
+    for (const find of findServer) find()
+  },
+  'the end of the session at the server': async (page: Page, { server }: Sandbox) => {
+    server.hospital.sessions.clear()
+    await page.getByRole('button', { name: /^(Sync|On the wards)/ }).click()
+    await expect(page.getByText('Your session has ended. Please log in again.')).toBeVisible()
+  },
+}
+
+for (const build of BUILDS) {
+  test(`however a login on the ${build} has ended, neither Back nor any address leads past the next one`, async ({
+    page,
+    sandbox,
+  }) => {
+    test.setTimeout(900_000)
+    const tour = new Tour(page, sandbox, build)
+    await tour.begin()
+    const platform = platforms.find(({ name }) => name === build)
+    await reachPatientList(page, sandbox, platform ?? 'online')
+    const home = `${tour.root}home/index.html`
+    const expectHome = () => (tour.isOnDevice ? expectLauncher(page) : expectPatientList(page))
+    // What the set-up says of a failure tells nothing of anybody.
+    const stops = stopsOf(build).filter(({ state }) => state !== 'error')
+    const ofEachPage = stops.filter(({ page }, place) => stops.findIndex(stop => stop.page === page) === place)
+
+    for (const [ending, end] of Object.entries(ENDINGS)) {
+      await test.step(ending, async () => {
+        await page.goto(home)
+        await expectHome()
+        await end(page, sandbox)
+        await expectLogin(page)
+        await page.goBack()
+        await expect(page).toHaveURL(/#\/login$/)
+        await expectLogin(page)
+        for (const stop of ending.startsWith('a logout') ? ofEachPage : stops) {
+          const address = tour.addressOf(stop)
+          await page.goto('about:blank')
+          await page.goto(address)
+          await expect(page, address).toHaveURL(/#\/login$/)
+          await expectLogin(page)
+        }
+        const findServer = tour.isOnDevice ? loseServer(sandbox.server) : []
+        await logIn(page, 'doctor', 'Doctor123')
+        await expectHome()
+        for (const find of findServer) find()
+        await page.goto(home)
+        await expectHome()
+        await pressLogOut(page)
+        await logIn(page, 'doctor', 'Doctor123')
+        await expectHome()
+      })
+    }
+  })
+}
+
+test('a logout ends the work in every window, and a second start of the app in none', async ({
   page,
   context,
   sandbox,
@@ -64,15 +137,15 @@ test('a logout ends the work in every window, and neither Back nor the error log
   expect(earlier).toEqual(['/dashboard'])
 
   const other = await context.newPage()
+  await other.goto(page.url().replace('#/dashboard', '#/login'))
+  await expectLogin(other)
+  await page.reload()
+  await expectLauncher(page)
   await other.goto(page.url())
   await expectLauncher(other)
-  const errorLog = page.url().replace('#/dashboard', '#/errorLog')
   await logOut(page)
   // The address changes first, and then the page loads anew.
-  await expect(other.getByLabel('User name')).toBeVisible()
-  await other.goto('about:blank')
-  await other.goto(errorLog)
-  await expect(other).toHaveURL(/#\/login$/)
+  await expectLogin(other)
 })
 
 test('a visitor enters a one-time password, after a wrong one and one that has expired', async ({ page, sandbox }) => {

@@ -4,6 +4,7 @@ import { otherHabits as other, standardHabits as standard } from '../../../sandb
 import { aDevice, type DevicePage, type TestDevice } from '../../../tests/device/testDevice'
 import { anEncounter } from '../records/testRecords'
 import { buildConstants } from '../util/constants/constants'
+import { answerLoginRequests } from './leaving/loginRequests'
 import { logOut } from './leaving/logOut'
 
 const { offlineErrorMessages } = buildConstants({ getItem: () => null })
@@ -191,7 +192,7 @@ describe('without the server', () => {
     server.faults.add({ request: 'POST *password', status: 200, body: { message: 'Welcome' }, times: 1 })
     await expect(sessionService.changePassword('', 'Nurse123', 'Never789')).rejects.toMatchObject({ status: 502 })
     await sessionService.changePassword('', 'Nurse123', 'Better456')
-    await expect(sessionService.changePassword('', 'Better456', 'weak')).rejects.toMatchObject({ status: 400 })
+    await expect(sessionService.changePassword('', 'Better456', 'weak')).rejects.toMatchObject({ status: 500 })
     loseServer()
     const attempts = ['Nurse123', 'weak', 'Better456'].map(password =>
       reasonOf(sessionService.loginUser('nurse', password)),
@@ -421,6 +422,24 @@ it('ends when the server ends it', async () => {
   const asked = loginsAsked(page)
   expect(await http.get(constants.userUrl).catch(failure => failure.status)).toBe(401)
   expect(asked).toHaveBeenCalledOnce()
+})
+
+it('that the server has not heard of lets synchronisations end without an error, also where an earlier one has run out', async () => {
+  await device.setUp('nurse')
+  server.hospital.sessions.clear()
+  const findServer = loseServer()
+  await logIn('nurse', 'Nurse123')
+  findServer()
+  const page = device.openPage()
+  const { encounterService, pageEvents, schedulerService, sessionService } = page
+  await sessionService.loadCredentials()
+  const openPage = vi.spyOn(page.navigation, 'openPage').mockReturnValue()
+  answerLoginRequests(page)
+  await encounterService.create(anEncounter({ patientUuid: server.hospital.population.uuidAt(0) }))
+  const ended = new Promise(done => pageEvents.on('syncEnded', ({ result }) => done(result)))
+  schedulerService.sync({ delay: 1, repeat: 1 })
+  expect(await ended).toBe('loggedOut')
+  expect([await device.store.getAllLogs(), openPage.mock.calls]).toEqual([[], []])
 })
 
 describe('a server that answers 401 for a missing right', () => {

@@ -71,6 +71,11 @@ export class SessionService {
     return this.pageLogin.isOver
   }
 
+  /** The page's user is logged in at this moment. */
+  get hasLogin(): boolean {
+    return this.pageLogin.user !== undefined && !this.isLoginOver && !isLoginOfOtherClient(this.services.offlineService)
+  }
+
   /**
    * The online client saves at the server, which would record it under whoever has logged in since, and with that
    * person's rights. A device saves in its own store, and sends everybody's records under the session of whoever is
@@ -89,6 +94,11 @@ export class SessionService {
   /** What waits on this device can be sent only after a login at the server. */
   get lacksServerSession(): boolean {
     return lacksSession(this.services.offlineService)
+  }
+
+  /** The server has not heard of this login, so the end of an earlier session is not that of the login. */
+  get isLoginUnheard(): boolean {
+    return this.lacksServerSession || loginRecords(this.services.offlineService).getItem('isLoginUnheard') === true
   }
 
   /** For the login page, where the next request may be long in coming. Never fails. */
@@ -118,6 +128,7 @@ export class SessionService {
     if ('firstFactAuthorization' in answer) return answer
     const { constants, $zanvikCookieStore, offlineService } = this.services
     claimLogin(offlineService)
+    loginRecords(offlineService).setItem('isLoginUnheard', !isFromServer)
     // The page may be closed at any moment from here on, and the next one works under this login.
     this.forgetEntryContext()
     if (isFromServer) this.newLogin.begin({ username, password }, location)
@@ -164,14 +175,29 @@ export class SessionService {
 
   /** Ends the session on this device. What offline logins need stays, and so does the login location. */
   async destroy(): Promise<void> {
-    const { $zanvikCookieStore, constants, offlineService, session } = this.services
+    const { session } = this.services
     this.pageLogin.end()
-    this.newLogin.forget()
-    $zanvikCookieStore.remove(constants.currentUser, PATH)
+    this.forgetUser()
     this.forgetEntryContext()
-    forgetRecords(offlineService)
     session.currentUser = null
     session.currentProvider = null
+  }
+
+  /**
+   * For this page like a logout in another window: it keeps its user for what is unsaved, and nobody gets into another
+   * page without a login. Leaves alone whoever has logged in since. Answers whether anybody was logged in.
+   */
+  endLogin(): boolean {
+    const hadLogin = this.pageLogin.loginName !== undefined
+    if (!this.isLoginOver && !isLoginOfOtherClient(this.services.offlineService)) this.forgetUser()
+    return hadLogin
+  }
+
+  private forgetUser(): void {
+    const { $zanvikCookieStore, constants, offlineService } = this.services
+    this.newLogin.forget()
+    $zanvikCookieStore.remove(constants.currentUser, PATH)
+    forgetRecords(offlineService)
   }
 
   /** What the next login without a server is checked against. The online client has no such login. */
@@ -213,7 +239,7 @@ export class SessionService {
     const answer = await http.post(
       constants.passwordUrl,
       { oldPassword, newPassword },
-      { accepts: isDone, expected: [400] },
+      { accepts: isDone, expected: [400, 500] },
     )
     this.storedPassword.changed(loginName, newPassword)
     return answer

@@ -1,3 +1,4 @@
+import { observable } from 'mobx'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { programs } from '../../../sandbox/server/hospital/programs/catalogue'
 import { aDevice, type DevicePage, type TestDevice } from '../../../tests/device/testDevice'
@@ -6,7 +7,9 @@ import { RouterNavigation } from '../page/routing/navigation'
 import { anEncounter, people } from '../records/testRecords'
 import { encounterProviders } from '../strategies/encounterProviders'
 import { ProgramService } from '../strategies/shared/programService'
+import { pause } from '../util/calls/pause'
 import { DateUtil } from '../util/dates/dateUtil'
+import { answerLoginRequests } from './leaving/loginRequests'
 import { logOut } from './leaving/logOut'
 import { watchLogin } from './leaving/watchLogin'
 
@@ -82,6 +85,28 @@ describe('a window that stays open', () => {
     await device.logIn('doctor', 'Doctor123', OPD)
     expect([await succeeds(openState(page)), asked.mock.calls.length]).toEqual([false, 1])
     expect((await device.openPage().sessionService.loadCredentials()).username).toBe('doctor')
+  })
+
+  it('is closed to everybody once the server has ended the session, but for what is unsaved, until the same person is back', async () => {
+    const page = await nursesWindow()
+    const openPage = vi.spyOn(page.navigation, 'openPage').mockReturnValue()
+    answerLoginRequests(page)
+    const form = observable({ hasEntries: true })
+    page.session.watchForm(() => form.hasEntries)
+    const ask = () => page.http.get(page.constants.userUrl).catch(({ status }) => status)
+    device.server.hospital.sessions.clear()
+    expect(await ask()).toBe(401)
+    expect(await succeeds(device.openPage().sessionService.loadCredentials())).toBe(false)
+    expect((await page.sessionService.loadCredentials()).username).toBe('nurse')
+
+    await device.logIn('nurse', 'Nurse123', WARD)
+    form.hasEntries = false
+    await pause(20)
+    expect([page.sessionService.hasLogin, openPage.mock.calls]).toEqual([true, []])
+    device.server.hospital.sessions.clear()
+    await ask()
+    await vi.waitFor(() => expect(openPage).toHaveBeenCalledOnce())
+    expect(await getsInWithoutServer('nurse', 'Nurse123')).toBe(true)
   })
 
   it('keeps its user, database, location and provider for what is unsaved', async () => {

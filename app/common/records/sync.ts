@@ -1,8 +1,11 @@
 /** Where a synchronisation stands; null when none runs. */
 export type SchedulerStage = 'STAGE 0' | 'STAGE 1' | 'STAGE 2' | null
 
-/** `offline`: there was no connection, which is no fault of anybody's. */
-export type SyncResult = 'succeeded' | 'offline' | 'failed'
+/**
+ * Nobody is at fault for two of these. `loggedOut`: the server asks for a login, as after one that it didn't hear of.
+ * `offline`: there was no connection.
+ */
+export type SyncResult = 'succeeded' | 'loggedOut' | 'offline' | 'failed'
 
 /** How a synchronisation went. */
 export interface SyncOutcome {

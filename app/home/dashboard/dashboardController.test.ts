@@ -90,6 +90,7 @@ describe('the status of synchronisation', () => {
     ['the last run has failed, with nothing left to send', [run('failed')], FAILED, 'fail'],
     ['the last run has failed, and left its error to be sent', [run('failed'), save], FAILED, 'fail'],
     ['the last run had no connection', [run('offline')], FAILED, 'fail'],
+    ['the last run lacked a login at the server', [run('loggedOut')], PENDING, 'pending'],
     ['work goes on without a connection', [run('offline'), save], PENDING, 'pending'],
     ['the page of the last run was closed', [run('succeeded'), unfinishedRun], PENDING, 'pending'],
     ['the last run was that of another location', [run('succeeded'), loginElsewhere], PENDING, 'pending'],
@@ -104,6 +105,11 @@ describe('the status of synchronisation', () => {
   ])('when %s', async (_, past, text, style) => {
     const { controller } = await launcher({ past })
     expect([controller.syncStatusMessage, controller.getStatusStyleCode()]).toEqual([text, style])
+  })
+
+  it('says what helps when the server has asked for a login', async () => {
+    const { controller } = await launcher({ past: [run('loggedOut')] })
+    expect(controller.explanationKey).toBe('LOGIN_NEEDED_AT_SERVER_KEY')
   })
 
   it('asks for the update without which no other try can succeed', async () => {

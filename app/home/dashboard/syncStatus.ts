@@ -31,6 +31,7 @@ export async function syncStatus(services: Services, lastResult: SyncResult | un
 }
 
 async function explanationOf({ eventQueue, sessionService }: Services, lastResult: SyncResult | undefined) {
+  if (lastResult === 'loggedOut') return 'LOGIN_NEEDED_AT_SERVER_KEY'
   if (sessionService.lacksServerSession && !(await eventQueue.isEmpty())) return 'SYNC_AFTER_LOGIN_KEY'
   return lastResult === 'offline' ? 'SYNC_WITHOUT_SERVER_KEY' : undefined
 }
@@ -38,6 +39,6 @@ async function explanationOf({ eventQueue, sessionService }: Services, lastResul
 async function textOf({ constants, eventQueue }: Services, lastResult: SyncResult | undefined): Promise<string> {
   const { syncFailed, syncPending, syncSuccess } = constants.syncStatusMessages
   if (lastResult === 'failed' || (await eventQueue.getErrorCount()) > 0) return syncFailed
-  if (!lastResult || !(await eventQueue.isEmpty())) return syncPending
+  if (!lastResult || lastResult === 'loggedOut' || !(await eventQueue.isEmpty())) return syncPending
   return lastResult === 'succeeded' ? syncSuccess : syncFailed
 }

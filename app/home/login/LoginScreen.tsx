@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect, useRef } from 'react'
+import { SESSION_ENDED } from '../../common/auth/leaving/loginRequests'
 import { screen } from '../../common/page/screen'
 import { useTranslate } from '../../common/page/translation'
 import type { LoginLocation } from '../../common/records/metadata'
@@ -12,7 +13,7 @@ import type { Option } from '../../common/ui/option'
 import { Card } from '../../common/ui/page'
 import { SearchList } from '../../common/ui/SearchList'
 import { ZkForm } from '../../common/uiHelper/forms/ZkForm'
-import { LoginController, RESENT, SESSION_ENDED } from './loginController'
+import { LoginController, RESENT } from './loginController'
 
 interface Parts {
   controller: LoginController

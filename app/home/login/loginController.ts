@@ -1,5 +1,4 @@
 import { autorun, observable } from 'mobx'
-import { NOT_ALLOWED } from '../../common/appFramework/access/pageAccess'
 import { LOGIN_REQUIRED } from '../../common/auth/leaving/loginRequests'
 import { SessionFailure } from '../../common/auth/sessionFailure'
 import { retryFailedRun } from '../../common/offline/sync/syncOutcome'
@@ -13,7 +12,6 @@ import { isOwnPage } from './ownPage'
 import { pageAfterLogin } from './pageAfterLogin'
 
 export const RESENT = 'LOGIN_LABEL_RESEND_SUCCESS'
-export const SESSION_ENDED = 'LOGIN_LABEL_SESSION_ENDED'
 const NOT_ON_DEVICE = 'LOGIN_LABEL_LOCATION_NOT_ON_DEVICE'
 const WRONG_LOGIN = 'LOGIN_LABEL_LOGIN_ERROR_MESSAGE_KEY'
 const WRONG_OTP = 'LOGIN_LABEL_WRONG_OTP_MESSAGE_KEY'
@@ -130,12 +128,9 @@ export class LoginController {
     this.errorMessageTranslateKey = null
   }
 
-  /** Whose session has ended in the middle of the work still has the user's cookie; who had none needs no word. */
   private tellWhySentHere(): void {
-    const { $zanvikCookieStore, constants, pageStorage } = this.services
-    const reason = pageStorage.getItem(LOGIN_REQUIRED)
-    if (reason === NOT_ALLOWED) this.errorMessageTranslateKey = 'LOGIN_LABEL_NOT_ALLOWED'
-    else if (reason && $zanvikCookieStore.get(constants.currentUser)) this.errorMessageTranslateKey = SESSION_ENDED
+    const { pageStorage } = this.services
+    this.errorMessageTranslateKey = pageStorage.getItem(LOGIN_REQUIRED) ?? this.errorMessageTranslateKey
     pageStorage.removeItem(LOGIN_REQUIRED)
   }
 

@@ -7,8 +7,8 @@ import type { AppService } from '../appService'
 import { targetsOf } from '../extension'
 
 export const LAUNCHER = '../home/index.html#/dashboard'
-/** What the login page is told of somebody who may use nothing else of the online client. */
-export const NOT_ALLOWED = 'notAllowed'
+/** What the login page says to somebody who may use nothing else of the online client. */
+const NOT_ALLOWED = 'LOGIN_LABEL_NOT_ALLOWED'
 
 /** Pages whose configuration may lead to another page: first the launcher's, which mostly tells. */
 const LINKING = ['home', 'registration', 'clinical']

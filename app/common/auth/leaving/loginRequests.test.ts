@@ -13,7 +13,7 @@ function page(address = '#/consultation', isDevice = true, savesAtServer = false
   const navigation = { openPage: vi.fn() }
   const messagingService = { showMessage: vi.fn(), withdraw: vi.fn() }
   const offlineService = { isOfflineApp: () => isDevice }
-  const sessionService = { isLoginOver: false, lacksServerSession: false }
+  const sessionService = { isLoginOver: false, isLoginUnheard: false, hasLogin: false, endLogin: () => true }
   answerLoginRequests({
     messagingService,
     navigation,
@@ -69,16 +69,18 @@ it.each([
 ])(
   '%s, lets work go on after a save, which needed a new login, and opens the login when one is missing',
   async (_, isDevice, savesAtServer, advice) => {
-    const { ask, form, openPage, showMessage, withdraw } = page(undefined, isDevice, savesAtServer)
+    const { ask, form, openPage, sessionService, showMessage, withdraw } = page(undefined, isDevice, savesAtServer)
     form.hasEntries = true
     ask()
     await settled()
     expect(showMessage).toHaveBeenLastCalledWith('error', advice)
     expect(withdraw).not.toHaveBeenCalled()
+    sessionService.hasLogin = true
     form.hasEntries = false
     await settled()
     expect(withdraw).toHaveBeenCalledWith('error', advice)
     expect(openPage).not.toHaveBeenCalled()
+    sessionService.hasLogin = false
     ask()
     await settled()
     expect(openPage).toHaveBeenCalledOnce()
@@ -95,7 +97,7 @@ it.each(['#/login', '#/login?from=x'])('stays at %s, whether that screen is open
 it('leaves alone whoever has logged in without the server, until the login itself has ended', async () => {
   const { ask, openPage, session, sessionService, showMessage } = page()
   session.currentUser = {}
-  sessionService.lacksServerSession = true
+  sessionService.isLoginUnheard = true
   ask()
   await settled()
   expect([openPage.mock.calls, showMessage.mock.calls]).toEqual([[], [['caution', 'LOGIN_NEEDED_AT_SERVER_KEY']]])

@@ -10,8 +10,9 @@ import { shareCall } from '../../util/calls/shareCall'
 import type { SessionService } from '../sessionService'
 
 export const LOGIN_PAGE = '../home/index.html#/login'
-/** Set for this tab on the way to the login, which then says why the person is there. */
+/** Names, for this tab, the text by which the login says why the person is there. Who was not logged in needs none. */
 export const LOGIN_REQUIRED = 'loginRequired'
+export const SESSION_ENDED = 'LOGIN_LABEL_SESSION_ENDED'
 
 interface Services {
   readonly messagingService: Pick<MessagingService, 'showMessage' | 'withdraw'>
@@ -20,7 +21,7 @@ interface Services {
   readonly pageEvents: PageEvents
   readonly pageStorage: KeyValueStorage
   readonly session: PageSession
-  readonly sessionService: Pick<SessionService, 'isLoginOver' | 'lacksServerSession'>
+  readonly sessionService: Pick<SessionService, 'endLogin' | 'hasLogin' | 'isLoginOver' | 'isLoginUnheard'>
 }
 
 /**
@@ -45,7 +46,7 @@ export function answerLoginRequests({
   const isDevice = offlineService.isOfflineApp()
   // Whoever has logged in without the server works on when it is back. What waits goes out after the next login.
   const mayGoOn = () =>
-    isDevice && session.currentUser !== null && !sessionService.isLoginOver && sessionService.lacksServerSession
+    isDevice && session.currentUser !== null && !sessionService.isLoginOver && sessionService.isLoginUnheard
   const savesAtServer = () => !isDevice || session.unsavedAtServer
   // A device has no other window in which to log in.
   const adviceAtServer = isDevice ? 'LOGIN_NEEDED_TO_SAVE_AT_SERVER_KEY' : 'LOGIN_NEEDED_FOR_SAVE_KEY'
@@ -54,24 +55,26 @@ export function answerLoginRequests({
     messagingService.showMessage('error', advice)
     return advice
   }
+  let hadLogin = false
   const answer = shareCall(async () => {
     await workAtHand()
     while (session.unsaved) {
-      const needsLogin = savesAtServer()
       const advice = advise()
       await when(() => !session.unsaved)
       messagingService.withdraw('error', advice)
-      // Saved at the server, so somebody has logged in again; if not, the next request asks anew.
-      if (needsLogin) return
       await workAtHand()
     }
-    if (isAtLogin()) return
-    pageStorage.setItem(LOGIN_REQUIRED, 'true')
+    // The same person may have logged in again in another window.
+    if (sessionService.hasLogin) return
+    if (hadLogin) pageStorage.setItem(LOGIN_REQUIRED, SESSION_ENDED)
     navigation.openPage(LOGIN_PAGE)
   })
 
   return pageEvents.on('event:auth-loginRequired', () => {
+    // Whoever logs in there is asked already, and has nothing to do with those who work in other windows.
+    if (isAtLogin()) return
     if (mayGoOn()) return messagingService.showMessage('caution', 'LOGIN_NEEDED_AT_SERVER_KEY')
+    hadLogin = sessionService.endLogin() || hadLogin
     // Each save takes the earlier messages away, and fails for the same reason.
     if (savesAtServer() && session.unsaved) advise()
     void answer()

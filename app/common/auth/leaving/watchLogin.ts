@@ -11,17 +11,17 @@ const LOOK_EVERY = 1000
 
 /** Asks for a login, once, when the page's user has logged out in another window or somebody else has logged in. */
 export function watchLogin({ pageEvents, sessionService }: Services): () => void {
+  let wasOver = false
   const look = () => {
-    if (!sessionService.isLoginOver) return
-    stop()
-    pageEvents.emit('event:auth-loginRequired')
+    const isOver = sessionService.isLoginOver
+    if (isOver && !wasOver) pageEvents.emit('event:auth-loginRequired')
+    wasOver = isOver
   }
   const timer = setInterval(look, LOOK_EVERY)
   // Timers hardly run in a window that is out of sight.
   document.addEventListener('visibilitychange', look)
-  function stop() {
+  return () => {
     clearInterval(timer)
     document.removeEventListener('visibilitychange', look)
   }
-  return stop
 }

@@ -16,7 +16,13 @@ const OF_A_CLIENT = [
   'userProperties',
 ] as const
 /** Of the device, and of the browser with its cookies. */
-const SHARED = ['LoginInformation', 'lastWrongPassword', 'loggedInThrough', 'serverSessionOf'] as const
+const SHARED = [
+  'LoginInformation',
+  'lastWrongPassword',
+  'loggedInThrough',
+  'isLoginUnheard',
+  'serverSessionOf',
+] as const
 
 type Name = (typeof OF_A_CLIENT)[number] | (typeof SHARED)[number]
 

@@ -30,11 +30,11 @@ export async function askForChanged<T>(
     )
 }
 
-/** Puts a 4xx or 5xx answer into the error log. A missing connection is no error. */
+/** Puts a 4xx or 5xx answer into the error log. A missing connection is no error, nor is a missing login. */
 export async function logErrorAnswer(
   loggingService: Pick<LoggingService, 'logSyncError'>,
   failure: unknown,
 ): Promise<void> {
-  if (failure instanceof HttpFailure && failure.status >= 400)
+  if (failure instanceof HttpFailure && failure.status >= 400 && failure.status !== 401)
     await loggingService.logSyncError(failure.url, failure.status, failure.data)
 }

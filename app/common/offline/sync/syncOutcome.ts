@@ -10,7 +10,12 @@ import { inTurn } from './inTurn'
 const OUTCOME = 'syncOutcome'
 const DATABASE = 'syncOutcomeDbName'
 const LAST_SUCCESS = 'lastSyncTime'
-const FROM_BEST_TO_WORST: readonly SyncResult[] = ['succeeded', 'offline', 'failed']
+const FROM_BEST_TO_WORST: readonly SyncResult[] = ['succeeded', 'loggedOut', 'offline', 'failed']
+/** By the status of the failure that has ended a stage. */
+const BLAMELESS = new Map<unknown, SyncResult>([
+  [NO_ANSWER, 'offline'],
+  [401, 'loggedOut'],
+])
 
 interface Entries {
   getItem<T>(key: string): T | null
@@ -59,7 +64,7 @@ export const readLastSyncTime = (services: OutcomeSource): string | null =>
   lastSyncTimes(services.offlineService)[currentDatabase(services) ?? ''] ?? null
 
 export const resultOf = (failure: unknown): SyncResult =>
-  (failure as { readonly status?: number } | null)?.status === NO_ANSWER ? 'offline' : 'failed'
+  BLAMELESS.get((failure as { readonly status?: number } | null)?.status) ?? 'failed'
 
 export const worstOf = (...results: readonly SyncResult[]): SyncResult =>
   FROM_BEST_TO_WORST.findLast(result => results.includes(result)) ?? 'succeeded'

@@ -33,7 +33,7 @@ interface Consequence {
 /** What a device does with a record that has not reached the server, and with those behind it. */
 export const CONSEQUENCES: Readonly<Record<Reason, Consequence>> = {
   offline: { isLogged: false, record: 'stays', run: 'ends' },
-  loggedOut: { isLogged: true, record: 'stays', run: 'ends' },
+  loggedOut: { isLogged: false, record: 'stays', run: 'ends' },
   dropped: { isLogged: true, record: 'stays', run: 'endsOnce' },
   forbidden: { isLogged: true, record: 'stays', run: 'endsOnce' },
   refused: { isLogged: true, record: 'isSetAside', run: 'goesOn' },

@@ -503,12 +503,12 @@ describe.each(platforms)('the push on %s', platform => {
       server.faults.add({ request: PROFILES, times: 1, afterStoring: true, ...fault })
       await page.offlinePush()
       await register({ ...patient, person: { ...patient.person, names: [{ givenName: 'Bimla' }] } }, ['givenName'])
-      for (const failing of [
-        { request: PROFILES, status: 401 },
-        { request: PROFILES + patient.uuid, status: 500 },
-      ]) {
-        server.faults.add({ ...failing, times: 1 })
-        expect(await page.offlinePush()).toBe('failed')
+      for (const [request, status, result] of [
+        [PROFILES, 401, 'loggedOut'],
+        [PROFILES + patient.uuid, 500, 'failed'],
+      ] as const) {
+        server.faults.add({ request, status, times: 1 })
+        expect(await page.offlinePush()).toBe(result)
       }
       const { messages } = page.messagingService
       expect(await page.offlinePush()).toBe('succeeded')
@@ -675,22 +675,25 @@ describe.each(platforms)('the push on %s', platform => {
     it.each([
       { status: 409, runs: 1, goesOn: true, left: [0, 1] },
       { status: 500, runs: 1, goesOn: true, left: [0, 1] },
-      { status: 401, runs: 1, goesOn: false, left: [3, 0] },
+      { status: 401, runs: 1, goesOn: false, left: [2, 0], result: 'loggedOut' },
       { status: 404, runs: 1, goesOn: false, left: [3, 0] },
       { status: 403, runs: 2, goesOn: true, left: [1, 0] },
-    ])('with $status in $runs run(s): the others are sent: $goesOn', async ({ status, runs, goesOn, left }) => {
-      await consult({})
-      await consult({}, 'second')
-      server.faults.add({ request: ENCOUNTERS, times: runs, status })
-      for (let run = 0; run < runs; run++) expect(await page.offlinePush()).toBe('failed')
-      expect([atServer() !== undefined, atServer('second') !== undefined]).toEqual([false, goesOn])
-      expect(await waiting()).toEqual(left)
+    ])(
+      'with $status in $runs run(s): the others are sent: $goesOn',
+      async ({ status, runs, goesOn, left, result = 'failed' }) => {
+        await consult({})
+        await consult({}, 'second')
+        server.faults.add({ request: ENCOUNTERS, times: runs, status })
+        for (let run = 0; run < runs; run++) expect(await page.offlinePush()).toBe(result)
+        expect([atServer() !== undefined, atServer('second') !== undefined]).toEqual([false, goesOn])
+        expect(await waiting()).toEqual(left)
 
-      server.journal.clear()
-      expect(await page.offlinePush()).toBe('succeeded')
-      expect(server.journal.sentTo('zanvikencounter')[0]?.body).toMatchObject({ encounterUuid: 'first' })
-      expect(await waiting()).toEqual([0, 0])
-    })
+        server.journal.clear()
+        expect(await page.offlinePush()).toBe('succeeded')
+        expect(server.journal.sentTo('zanvikencounter')[0]?.body).toMatchObject({ encounterUuid: 'first' })
+        expect(await waiting()).toEqual([0, 0])
+      },
+    )
 
     it('is named in the error log when the app itself fails over its record, and holds up no other', async () => {
       await consult({})
@@ -811,7 +814,7 @@ describe.each(platforms)('the push on %s', platform => {
       ])
       await consult({}, 'second')
       server.faults.add({ request: 'POST /log/', times: 1, status: 401 })
-      expect([await page.offlinePush(), atServer('second')]).toEqual(['failed', undefined])
+      expect([await page.offlinePush(), atServer('second')]).toEqual(['loggedOut', undefined])
     })
   })
 

@@ -65,7 +65,7 @@ export class PushRun {
       if (reason === 'waits') diagnosticLog('A record could not be sent', failure)
       await this.putBack(item, failure, reason)
       if (this.isStopped || !isErrorLog(item))
-        this.result = worstOf(this.result, reason === 'offline' ? 'offline' : 'failed')
+        this.result = worstOf(this.result, reason === 'offline' || reason === 'loggedOut' ? reason : 'failed')
     }
   }
 
