@@ -4,8 +4,8 @@ import { screen } from '../../../common/page/screen'
 import { useTranslate } from '../../../common/page/translation'
 import { Button } from '../../../common/ui/Button'
 import { Choice } from '../../../common/ui/Choices'
-import { TextArea } from '../../../common/ui/inputs'
 import '../boards.css'
+import { NoteFields } from '../NoteFields'
 import { NotWhileBackDating } from '../NotWhileBackDating'
 import { InvestigationsSelector } from './InvestigationsSelector'
 import { InvestigationController } from './investigationController'
@@ -42,11 +42,11 @@ const LabNote = observer(({ controller }: Props) => {
   if (!controller.takesNote || !controller.noteState) return null
   return (
     <div className="in">
-      <TextArea
-        aria-label={translate('CLINICAL_INVESTIGATIONS_NOTE_KEY')}
+      <NoteFields
+        notes={controller.consultation.labOrderNotes}
+        title={translate('CLINICAL_INVESTIGATIONS_NOTE_KEY')}
         placeholder={translate('CLINICAL_INVESTIGATIONS_NOTE_HERE_KEY')}
-        value={controller.consultation.labOrderNote.value}
-        onChange={text => controller.onNoteChanged(text)}
+        onChange={(text, note) => controller.onNoteChanged(text, note)}
       />
     </div>
   )

@@ -37,7 +37,7 @@ export class InvestigationController {
     { consultation }: BoardInputs,
   ) {
     this.consultation = consultation
-    this.isNoteOpen = Boolean(consultation.labOrderNote.value) && !consultation.labOrderNote.voided
+    this.isNoteOpen = consultation.labOrderNotes.some(({ value, voided }) => value && !voided)
     this.picker = new Load(
       () => this.buildPicker(this.activeTab),
       picker => !picker.hasTests(),
@@ -63,9 +63,8 @@ export class InvestigationController {
     await this.picker.run()
   }
 
-  /** Whether there is a test that a note could be about. */
   isValidInvestigation(): boolean {
-    return this.consultation.orders.some(order => order.isStanding)
+    return this.consultation.hasTests
   }
 
   isRetrospectiveMode(): boolean {
@@ -76,20 +75,16 @@ export class InvestigationController {
     this.isNoteOpen = !this.isNoteOpen
   }
 
-  onNoteChanged(text: string): void {
-    this.consultation.labOrderNote.write(text)
+  onNoteChanged(text: string, note = this.consultation.labOrderNote): void {
+    note.write(text)
     this.consultation.markEdited()
   }
 
-  /** The note goes with the last test, and a saved one comes back with the next. */
   toggle(selectable: Selectable): void {
-    const note = this.consultation.labOrderNote
     selectable.toggle()
-    this.consultation.markEdited()
+    this.consultation.followTests()
     const hasTests = this.isValidInvestigation()
-    if (note.uuid) note.voided = !hasTests
-    else if (!hasTests) note.value = undefined
-    if (note.uuid || !hasTests) this.isNoteOpen = hasTests
+    if (this.consultation.labOrderNote.uuid || !hasTests) this.isNoteOpen = hasTests
   }
 
   private async buildPicker(tab: InvestigationTab) {

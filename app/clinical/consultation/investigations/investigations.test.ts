@@ -125,6 +125,12 @@ it('saves what is picked with its note, which goes with the last test but not fo
   const second = await open()
   second.press('Bilirubin')
   expect(second.opened.noteState).toBe(false)
+  second.press('Bilirubin')
+  expect(second.opened.noteState).toBe(true)
+  await save()
+  expect(await atServer()).toMatchObject([{ orders: ['Bilirubin'], values: ['Lab Order Notes: Fasting'] }])
+  // It may be withdrawn on the other board than the one that shows the note.
+  ;(await board('/orders', OrderController)).toggleOrderSelection(ordered as Orderable)
   await save()
   expect(await atServer()).toMatchObject([{ orders: [], values: [] }])
 })

@@ -99,16 +99,14 @@ export class OrderController {
 
   /** A panel takes the place of its tests, and they don't come back when it is withdrawn. */
   toggleOrderSelection(test: Orderable): void {
-    const { labOrderNote, orders } = this.consultation
+    const { orders } = this.consultation
     this.searchText = ''
-    this.consultation.markEdited()
     if (this.isActiveOrderPresent(test)) withdrawTest(orders, test.uuid)
     else {
       orderTest(orders, Order.create(test))
       for (const member of membersOf(test)) withdrawTest(orders, member.uuid)
-      // The note for the laboratory may have gone with the last test.
-      labOrderNote.voided = false
     }
+    this.consultation.followTests()
   }
 
   handleOrderClick({ concept }: TestOrder): void {

@@ -18,7 +18,7 @@ import type { ClinicalServices } from '../../clinicalServices'
 import type { BoardValidation } from '../header/boardValidation'
 import type { ConsultationHolder } from '../holder'
 import { ClinicalError } from './error'
-import { findingsOf, withEarlierNotes } from './findings'
+import { findingsOf } from './findings'
 import { storeTemplateOrder } from './templatePreference'
 
 /** A save that has failed is tried again as the same one, so that nothing is recorded twice. */
@@ -111,7 +111,6 @@ export class ConsultationSave {
       new EncounterRecord(services, {
         loaded: consultation.encounter,
         running: () => runningEncounter(services, { ...parameters, patientUuid: patient.uuid }),
-        beside: (entered, recorded) => withEarlierNotes(entered, recorded, notesOf(consultation)),
       })
     records.set(consultation, record)
     return record

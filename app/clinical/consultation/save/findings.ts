@@ -22,19 +22,3 @@ export function findingsOf(
   const ofForms = observationForms.flatMap(form => valuesOf(form, consultation)) as ObservationRecord[]
   return [...filtered.filter(({ formNamespace }) => !formNamespace), ...ofForms.map(asRecorded)]
 }
-
-/**
- * An encounter has one text for each of its notes. What another window has written there meanwhile stays, above what is
- * written here.
- */
-export const withEarlierNotes = (
-  entered: readonly ObservationRecord[],
-  recorded: readonly ObservationRecord[],
-  notes: readonly ObservationRecord[],
-): ObservationRecord[] =>
-  entered.map(each => {
-    const isNote = notes.some(({ concept }) => concept.uuid === each.concept.uuid)
-    const earlier = isNote && recorded.find(({ concept, voided }) => !voided && concept.uuid === each.concept.uuid)
-    if (!earlier) return each
-    return { ...each, uuid: earlier.uuid, value: [...new Set([earlier.value, each.value])].join('\n') }
-  })

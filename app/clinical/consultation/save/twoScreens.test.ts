@@ -1,6 +1,8 @@
 import { describe, expect, it, vi } from 'vitest'
+import { cases } from '../../../../sandbox/server/hospital/cases'
 import { conceptUuid } from '../../../../sandbox/server/hospital/dictionary'
 import { withoutVoided } from '../../../../sandbox/server/hospital/records/findings'
+import { dashboardOf } from '../../../../tests/device/clinicalPage'
 import { platforms } from '../../../../tests/device/testDevice'
 import type { ConceptSetSection } from '../../../common/conceptSet/sections/conceptSetSection'
 import { isStanding } from '../../../common/conceptSet/sections/sectionValues'
@@ -13,6 +15,8 @@ import { generateUuid } from '../../../common/util/uuid'
 import { readAgain } from '../consultationInitialization'
 import { DiagnosisController } from '../diagnosis/diagnosisController'
 import { DispositionController } from '../disposition/dispositionController'
+import { InvestigationController } from '../investigations/investigationController'
+import type { Selectable } from '../investigations/selectable'
 import { ConceptSetPageController } from '../observations/conceptSetPageController'
 import { ConsultationSummaryController } from '../summary/consultationSummaryController'
 import { aConsultation, settled } from '../testConsultation'
@@ -82,6 +86,52 @@ describe.each(platforms)('a consultation that stays open on %s', platform => {
 describe.each([...platforms, 'online'] as const)(
   'a consultation that is open on %s while a colleague works',
   platform => {
+    it('has a field for each note that she and he have written without having seen the other', async () => {
+      const { atServer, board, current, device, open, save } = await aConsultation({ platform })
+      const { accounts, encounters } = device.server.hospital
+      const openTests = async () => {
+        const tests = await board('/investigation', InvestigationController)
+        await settled(tests.picker)
+        return tests
+      }
+      const tests = await openTests()
+      tests.toggle(tests.picker.value?.allSelectables().find(({ name }) => name === 'Urea') as Selectable)
+      await save()
+      await atServer()
+      await openTests()
+      const stored = encounters.find(String(current().encounterUuid)) as EncounterTransaction
+      const nurse = accounts.find(({ username }) => username === 'nurse')
+      const observations = [
+        { ...test('Consultation Note'), value: 'Cough for a week' },
+        { ...test('Lab Order Notes'), value: 'Fasting' },
+      ]
+      if (nurse) device.server.hospital.saveEncounter({ ...stored, observations }, nurse)
+      current().labOrderNote.write('Urgent')
+      ;(await board('/consultation', ConsultationSummaryController)).onNoteChanged('Allergic to penicillin')
+      await save()
+      await atServer()
+      await open(dashboardOf(cases.longTerm))
+      const summary = await board('/consultation', ConsultationSummaryController)
+      const notes = () =>
+        [current().consultationNotes, current().labOrderNotes].map(each => each.map(({ value }) => value).sort())
+      expect(notes()).toEqual([
+        ['Allergic to penicillin', 'Cough for a week'],
+        ['Fasting', 'Urgent'],
+      ])
+      const [cough, fasting] = [current().consultationNotes, current().labOrderNotes].map(each =>
+        each.find(({ value }) => /Cough|Fasting/.test(String(value))),
+      )
+      summary.onNoteChanged('Cough for a month', cough)
+      fasting?.write('')
+      await save()
+      const values = [
+        'Consultation Note: Allergic to penicillin',
+        'Consultation Note: Cough for a month',
+        'Lab Order Notes: Urgent',
+      ]
+      expect(await atServer()).toMatchObject([{ values }])
+    })
+
     it.each([
       ['one value', ['Weight: 50']],
       ['the only value', []],

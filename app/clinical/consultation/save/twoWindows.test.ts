@@ -30,7 +30,7 @@ describe.each([...platforms, 'online'] as const)('on %s, with two windows', plat
   it.each([
     ['one after the other', (saves: readonly (() => Promise<unknown>)[]) => saves[0]?.().then(saves[1])],
     ['at once', (saves: readonly (() => Promise<unknown>)[]) => Promise.all(saves.map(save => save()))],
-  ])('both of which save for the first time %s, there is one encounter with one note', async (_, saveAll) => {
+  ])('both of which save for the first time %s, there is one encounter with both notes', async (_, saveAll) => {
     const { atServer, device } = await aConsultation({ platform })
     const windows = [
       await new Prescriber(device, PATIENT.uuid).reload(),
@@ -38,7 +38,7 @@ describe.each([...platforms, 'online'] as const)('on %s, with two windows', plat
     ]
     for (const [number, { consultation }] of windows.entries()) consultation.consultationNote.write(`Note ${number}`)
     await saveAll(windows.map(window => () => window.save()))
-    expect(await atServer()).toMatchObject([{ values: [expect.stringMatching(/Note [01]\nNote [01]$/)] }])
+    expect(await atServer()).toMatchObject([{ values: [0, 1].map(number => `Consultation Note: Note ${number}`) }])
   })
 })
 

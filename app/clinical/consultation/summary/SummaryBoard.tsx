@@ -3,10 +3,10 @@ import { NotShown } from '../../../common/page/load/Loaded'
 import { screen } from '../../../common/page/screen'
 import { useTranslate } from '../../../common/page/translation'
 import type { DispositionRecord } from '../../../common/records/encounter'
-import { TextArea } from '../../../common/ui/inputs'
 import { Card } from '../../../common/ui/page'
 import { DateUtil, type DateValue } from '../../../common/util/dates/dateUtil'
 import '../boards.css'
+import { NoteFields } from '../NoteFields'
 import { ConsultationSummaryController } from './consultationSummaryController'
 import { Diagnoses } from './Diagnoses'
 import { Columns, NotedRow } from './NotedRow'
@@ -50,12 +50,12 @@ const Notes = observer(({ controller }: Props) => {
   const title = translate('CLINICAL_SUMMARY_NOTES_KEY')
   return (
     <Card title={title} className="consultation-notes">
-      <TextArea
+      <NoteFields
         rows={6}
-        aria-label={title}
+        notes={controller.consultation.consultationNotes}
+        title={title}
         placeholder={translate('CLINICAL_SUMMARY_NOTES_HERE_KEY')}
-        value={controller.consultation.consultationNote.value}
-        onChange={text => controller.onNoteChanged(text)}
+        onChange={(text, note) => controller.onNoteChanged(text, note)}
       />
       <Empty controller={controller} />
     </Card>

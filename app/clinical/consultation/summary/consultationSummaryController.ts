@@ -68,8 +68,8 @@ export class ConsultationSummaryController {
     return this.currentDiagnoses.includes(diagnosis) && !diagnosis.diagnosisDateTime
   }
 
-  onNoteChanged(text: string): void {
-    this.consultation.consultationNote.write(text)
+  onNoteChanged(text: string, note = this.consultation.consultationNote): void {
+    note.write(text)
     this.consultation.markEdited()
   }
 
@@ -86,6 +86,10 @@ export class ConsultationSummaryController {
       this.newTreatments,
       consultation.discontinuedDrugs,
     ]
-    return lists.every(({ length }) => !length) && !consultation.consultationNote.value && !consultation.disposition
+    return (
+      lists.every(({ length }) => !length) &&
+      !consultation.consultationNotes.some(({ value }) => value) &&
+      !consultation.disposition
+    )
   }
 }

@@ -46,8 +46,8 @@ export interface FormSection extends TemplateSection {
 
 /** What is read from an encounter's lists. */
 interface Contents {
-  readonly consultationNote: Note
-  readonly labOrderNote: Note
+  readonly consultationNotes: readonly Note[]
+  readonly labOrderNotes: readonly Note[]
   readonly observations: ObservationRecord[]
   readonly orders: TestOrder[]
   readonly investigations: readonly TestOrderRecord[]
@@ -72,8 +72,9 @@ export class Consultation implements Prescriptions {
   readonly savedObservations: readonly ObservationRecord[]
   /** The saved ones, until the templates hand in theirs before a save. */
   observations: ObservationSource[]
-  readonly consultationNote: Note
-  readonly labOrderNote: Note
+  /** One to write, or all that stand: two screens may each have written one. */
+  readonly consultationNotes: readonly Note[]
+  readonly labOrderNotes: readonly Note[]
   selectedObsTemplates: TemplateSection[] = []
   /** Absent as long as the templates have not been looked at. */
   observationForms: readonly FormSection[] | undefined = undefined
@@ -125,8 +126,8 @@ export class Consultation implements Prescriptions {
     this.disposition = encounter.disposition
     this.savedObservations = contents.observations
     this.observations = contents.observations
-    this.consultationNote = contents.consultationNote
-    this.labOrderNote = contents.labOrderNote
+    this.consultationNotes = contents.consultationNotes
+    this.labOrderNotes = contents.labOrderNotes
     this.orders = contents.orders
     this.investigations = contents.investigations
     this.labResults = contents.labResults
@@ -139,7 +140,28 @@ export class Consultation implements Prescriptions {
     return this.shownLast?.id
   }
 
+  get consultationNote(): Note {
+    return this.consultationNotes[0] as Note
+  }
+
+  get labOrderNote(): Note {
+    return this.labOrderNotes[0] as Note
+  }
+
+  /** Whether there is a test that a note for the laboratory could be about. */
+  get hasTests(): boolean {
+    return this.orders.some(order => order.isStanding)
+  }
+
   markEdited(): void {
     this.isEdited = true
+  }
+
+  /** The notes for the laboratory go with the last test, and saved ones come back with the next. */
+  followTests(): void {
+    for (const note of this.labOrderNotes)
+      if (note.uuid) note.voided = !this.hasTests
+      else if (!this.hasTests) note.value = undefined
+    this.markEdited()
   }
 }

@@ -47,14 +47,13 @@ export class ConsultationMapper {
     const drugOrders = drugOrdersOf(encounter).filter(({ voided }) => !voided)
     const timeTaken = timesTaken(drugOrders)
     const isOf = (observation: ObservationRecord, { uuid }: NamedRecord) => observation.concept?.uuid === uuid
-    const noteOf = (concept: NamedRecord) =>
-      new Note(
-        concept,
-        observations.find(each => isOf(each, concept)),
-      )
+    const notesOf = (concept: NamedRecord) => {
+      const saved = observations.filter(each => isOf(each, concept))
+      return saved.length ? saved.map(each => new Note(concept, each)) : [new Note(concept)]
+    }
     return new Consultation(loaded, {
-      consultationNote: noteOf(this.noteConcepts[0]),
-      labOrderNote: noteOf(this.noteConcepts[1]),
+      consultationNotes: notesOf(this.noteConcepts[0]),
+      labOrderNotes: notesOf(this.noteConcepts[1]),
       observations: observations.filter(each => !this.noteConcepts.some(concept => isOf(each, concept))),
       orders: orders
         .filter(({ action, dateStopped }) => action !== 'DISCONTINUE' && !dateStopped)

@@ -62,8 +62,8 @@ function drugOrdersOf({ activeAndScheduledDrugOrders, encounterUuid, ...saved }:
   )
 }
 
-export const notesOf = ({ consultationNote, labOrderNote }: Consultation): ObservationRecord[] =>
-  [consultationNote, labOrderNote].map(note => note.toRecord())
+export const notesOf = ({ consultationNotes, labOrderNotes }: Consultation): ObservationRecord[] =>
+  [...consultationNotes, ...labOrderNotes].map(note => note.toRecord())
 
 export const orderAttributesOf = ({ drugOrdersWithUpdatedOrderAttributes }: Consultation): ObservationRecord[] =>
   Object.values(drugOrdersWithUpdatedOrderAttributes).flatMap(line => line.getOrderAttributesAsObs())
