@@ -83,10 +83,27 @@ type Adapter = (component: unknown, place: Place, key: string) => unknown
 /** On the app's own pages the library's components are the only ones, and registered as they are. */
 let adapt: Adapter = component => component
 
-/** For pages where components are registered that take the published properties. */
-export function adaptComponents(adapter: Adapter): void {
+let isOthers: ((key: string) => boolean) | undefined
+
+/**
+ * For pages where components are registered that take the published properties.
+ * @param isOfPage Whether the component of a key, in small letters, is the page's own.
+ */
+export function adaptComponents(adapter: Adapter, isOfPage: (key: string) => boolean): void {
   adapt = adapter
+  isOthers = isOfPage
 }
+
+/** Whether some of these controls are the page's own. What such a one finds is known only once it is drawn. */
+export const holdPagesOwn = (controls: readonly ControlDefinition[] | undefined): boolean =>
+  isOthers !== undefined &&
+  Boolean(
+    controls?.some(
+      ({ type, concept, controls: inside }) =>
+        [type, concept?.datatype, concept?.conceptHandler].some(key => key && isOthers?.(key.toLowerCase())) ||
+        holdPagesOwn(inside),
+    ),
+  )
 
 /** The component that a form shows for a key. The caller names the properties that go with the place. */
 export function componentFor<Props>(place: Place, key: string | undefined): ComponentType<Props> | undefined {

@@ -82,7 +82,8 @@ const collapseTo = (collapsed: boolean | undefined): Collapse | undefined =>
  * has gone.
  */
 export class Container {
-  readonly controls: readonly ControlDefinition[]
+  /** As they are laid out now. */
+  controls: readonly ControlDefinition[]
   protected state: FormState
   protected runner: ScriptRunner
   /**

@@ -6,7 +6,7 @@ import { getGroupedControls, type Instance, setupAddRemoveButtonsForAddMore } fr
 import { getFindings } from '../helpers/findings'
 import { isFurtherInstance } from '../helpers/formNamespace'
 import { groupBy } from '../helpers/groupBy'
-import { componentFor, componentStore } from '../registry'
+import { componentFor, componentStore, holdPagesOwn } from '../registry'
 import type { ControlProps } from './controlProps'
 import { MarksContext } from './formContext'
 import { useRefused } from './useRefused'
@@ -28,7 +28,8 @@ export function ControlRows({ controls = [], records = [], ...level }: ControlRo
   const recordsById = groupBy(records, ({ control }) => control?.id)
   const recordsOf = (row: readonly ControlDefinition[]) => row.flatMap(({ id }) => recordsById.get(id) ?? [])
   const allRows = useMemo(() => getGroupedControls(controls, 'row'), [controls])
-  const rows = useRowsSoFar(allRows, row => countLines(recordsOf(row), level.collapse))
+  const areWanted = useMemo(() => holdPagesOwn(controls), [controls])
+  const rows = useRowsSoFar(allRows, row => countLines(recordsOf(row), level.collapse), areWanted)
   return rows.map(row => <Row key={row[0]?.id} controls={row} records={recordsOf(row)} {...level} />)
 }
 

@@ -19,8 +19,13 @@ function withScreenful<Row>(rows: readonly Row[], drawn: number, linesOf: (row: 
 /**
  * A long form comes a screenful at a time, one with each frame: its beginning can be read and filled in at once. After
  * a refused save all is there, so that what is wrong can take the focus.
+ * @param areWanted All of them at once.
  */
-export function useRowsSoFar<Row>(rows: readonly Row[], linesOf: (row: Row) => number): readonly Row[] {
+export function useRowsSoFar<Row>(
+  rows: readonly Row[],
+  linesOf: (row: Row) => number,
+  areWanted: boolean,
+): readonly Row[] {
   const [drawn, setDrawn] = useState(() => withScreenful(rows, 0, linesOf))
   const isRefused = useContext(RefusalContext) !== undefined
   const next = withScreenful(rows, drawn, linesOf)
@@ -29,5 +34,5 @@ export function useRowsSoFar<Row>(rows: readonly Row[], linesOf: (row: Row) => n
     const frame = requestAnimationFrame(() => setDrawn(next))
     return () => cancelAnimationFrame(frame)
   }, [drawn, next])
-  return isRefused ? rows : rows.slice(0, drawn)
+  return isRefused || areWanted ? rows : rows.slice(0, drawn)
 }

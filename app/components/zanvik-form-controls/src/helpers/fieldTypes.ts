@@ -1,5 +1,6 @@
 import type { ControlDefinition } from '../contracts'
 import { withoutLeftovers } from './kinds'
+import { withLimits } from './limits'
 
 const NO_FLAGS = {}
 
@@ -30,7 +31,8 @@ const fields: Readonly<Record<string, object>> = {
 export function asObservation(control: ControlDefinition): ControlDefinition {
   const { type, properties, controls } = control
   const flags = fields[type.toLowerCase()]
-  if (flags) return withoutLeftovers({ ...control, type: 'obsControl', properties: { ...flags, ...properties } })
-  if (type === 'obsControl') return withoutLeftovers(control)
+  if (flags)
+    return withoutLeftovers({ ...withLimits(control), type: 'obsControl', properties: { ...flags, ...properties } })
+  if (type === 'obsControl') return withoutLeftovers(withLimits(control))
   return controls ? { ...control, controls: controls.map(asObservation) } : control
 }

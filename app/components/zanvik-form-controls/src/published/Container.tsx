@@ -10,11 +10,11 @@ type ContainerProps = ContainerProperties & { readonly ref?: Ref<HostContainer> 
 export function Container({ ref, ...given }: ContainerProps) {
   const [container] = useState(() => new HostContainer(hostServices(), given))
   useImperativeHandle(ref, () => container, [container])
-  const { collapse, patient, translations, validateForm } = given
+  const { metadata, collapse, patient, translations, validateForm } = given
   const isFirst = useRef(true)
   useEffect(() => {
-    if (!isFirst.current) container.setProperties({ collapse, patient, translations, validateForm })
+    if (!isFirst.current) container.setProperties({ metadata, collapse, patient, translations, validateForm })
     isFirst.current = false
-  }, [container, collapse, patient, translations, validateForm])
+  }, [container, metadata, collapse, patient, translations, validateForm])
   return <Form container={container} />
 }

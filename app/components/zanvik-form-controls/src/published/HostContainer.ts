@@ -1,9 +1,11 @@
-import { Container, patientRecord } from '../components/Container'
+import { Container, type ContainerProperties, type FormSettings, patientRecord } from '../components/Container'
 import type { FormAccess, Told, ValueRecord } from '../contracts'
 import type { ControlRecord } from '../helpers/ControlRecord'
 import { find, update } from '../helpers/ControlRecordTreeMgr'
+import { asObservation } from '../helpers/fieldTypes'
 import { getInterpretation } from '../helpers/findings'
 import { isRepeatedMedia } from '../helpers/reactions'
+import { redefinedControls, withDefinitions } from '../helpers/redefinition'
 import { isSameValue } from '../helpers/values'
 import type { ChildProps } from './properties'
 
@@ -28,6 +30,17 @@ export function withTold(record: ControlRecord, change: ValueRecord, { errors }:
 
 /** The form on pages that are not ours. */
 export class HostContainer extends Container {
+  /** The form stays as it is filled in, also where its author has changed the definition meanwhile. */
+  override setProperties(settings: FormSettings & Pick<ContainerProperties, 'metadata'>): void {
+    const { data } = this.state
+    const { children = [] } = data
+    if (settings.metadata !== this.properties.metadata) {
+      this.controls = redefinedControls(settings.metadata.controls.map(asObservation), children)
+      this.state = { ...this.state, data: data.set('children', withDefinitions(children, this.controls)) }
+    }
+    super.setProperties(settings)
+  }
+
   protected override access(): HostForm {
     const { metadata, validateForm } = this.properties
     const form = super.access()

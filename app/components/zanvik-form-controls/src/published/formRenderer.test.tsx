@@ -34,6 +34,30 @@ it('shows one form in an element, which stays as it is filled in and answers aft
   expect(() => show('', 'nowhere')).toThrow('nowhere')
 })
 
+it('takes a changed definition: new captions, places, checks and scripts around what was entered', () => {
+  document.body.innerHTML = '<div id="vitals"></div>'
+  const show = (controls: ControlDefinition[]) => renderWithControls(aForm(controls), [], 'vitals', false)
+  const coded = { concept: { answers: [anAnswer('Yes')] }, flags: { multiSelect: true } }
+  const form = show([anObs(1), aSection(2, [anObs(3, 'Numeric')]), anObs(4, 'Coded', coded)])
+  const enter = (at: string, value: unknown) =>
+    act(() => form.getState().form.onValueChanged(`Visit (Adult) 1.5+.2/${at}`, { value }))
+  enter('1-0', 'typed')
+  enter('3-0', '7')
+  enter('4-0', [anAnswer('Yes')])
+  const before = form.getValue().observations
+  const events = { onValueChange: 'form => form.getById(1).setValue("by the new script")' }
+  const pulse = anObs(3, 'Numeric', { label: { value: 'Pulse' }, hiAbsolute: 5, events })
+  act(() => void show([aSection(2, [pulse]), anObs(4, 'Text'), { ...anObs(1), label: { value: 'Remarks' } }, anObs(5)]))
+  const fields = [...document.querySelectorAll('input, textarea, [aria-pressed]')].map(
+    field => (field as HTMLInputElement).value || field.textContent,
+  )
+  expect(fields).toEqual(['typed', '7', 'Yes'])
+  expect(screen.getByLabelText('Remarks')).toBeTruthy()
+  expect(form.getValue()).toEqual({ observations: before, errors: [[{ type: 'error', message: 'minMaxRange' }]] })
+  fireEvent.change(screen.getByLabelText('Pulse'), { target: { value: '4' } })
+  expect(form.getValue().observations[0]).toMatchObject({ value: 'by the new script' })
+})
+
 const drawn = vi.fn()
 /** Never content, and says so whenever it is drawn. */
 class Strict extends Component<DatatypeProps> {
@@ -221,6 +245,16 @@ describe('a component that the host registers', () => {
     const form = show([anObs(1, 'Strict'), anObs(2)], [saved('1-0', 'x')])
     expect(form.getValue()).toMatchObject({ observations: [{ value: 'x' }], errors: [[{ message: 'never right' }]] })
     expect(drawn.mock.calls.length).toBeLessThan(5)
+  })
+
+  it('stops a save by what it finds also in a folded section, and far down a long form', () => {
+    componentStore.registerComponent('Strict', Strict)
+    document.body.innerHTML = '<div id="vitals"></div>'
+    const long = Array.from({ length: 60 }, (_, index) => anObs(index + 10))
+    const controls = [aSection(1, [aSection(2, [anObs(3, 'Strict')])]), ...long, anObs(90, 'Strict')]
+    const form = renderWithControls(aForm(controls), [saved('3-0', 'x'), saved('90-0', 'x')], 'vitals', true)
+    expect(form.getValue().errors).toHaveLength(2)
+    expect(document.querySelectorAll('.closing-group-controls')).toHaveLength(2)
   })
 
   it('may be one of the library’s own under another key, whose checks then count', () => {

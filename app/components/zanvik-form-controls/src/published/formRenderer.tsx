@@ -5,7 +5,7 @@ import { Form } from '../components/Form'
 import { HostContainer } from './HostContainer'
 import { hostServices } from './host'
 
-const mounted = new WeakMap<Element, { readonly container: Container; readonly root: Root }>()
+const mounted = new WeakMap<Element, { readonly container: HostContainer; readonly root: Root }>()
 
 type RenderArguments = [
   formDetails: ContainerProperties['metadata'],
@@ -27,13 +27,13 @@ export function renderWithControls(...given: RenderArguments): Container {
   const [metadata, observations, nodeId, collapse, patient, validateForm, , translations] = given
   const element = document.getElementById(nodeId)
   if (!element) throw new Error(`The page has no element "${nodeId}" to show a form in`)
-  const settings = { collapse, patient, validateForm, translations }
+  const settings = { metadata, collapse, patient, validateForm, translations }
   const shown = mounted.get(element)
   if (shown) {
     shown.container.setProperties(settings)
     return shown.container
   }
-  const container = new HostContainer(hostServices(), { metadata, observations, ...settings })
+  const container = new HostContainer(hostServices(), { observations, ...settings })
   // The page may draw with a React of its own, which counts its identifiers from the same number.
   const root = createRoot(element, { identifierPrefix: 'form-' })
   mounted.set(element, { container, root })

@@ -8,6 +8,7 @@ import type { Answer, Concept, ControlDefinition } from '../contracts'
 import { answersOf } from '../helpers/answers'
 import { ControlRecord } from '../helpers/ControlRecord'
 import { asObservation } from '../helpers/fieldTypes'
+import { withLimits } from '../helpers/limits'
 import { getValidations } from '../helpers/Validator'
 import type { HostForm } from './HostContainer'
 import type { ChildProps, DatatypeProps, DisplayProps, ShownOption } from './properties'
@@ -104,7 +105,7 @@ export function recordOfChild({ metadata, formFieldPath = `/${metadata.id}-0`, .
 export function recordOfValue(given: DatatypeProps, concept: Concept) {
   const { validations = [], formFieldPath = '-0', hiNormal, lowNormal, hiAbsolute, lowAbsolute, options } = given
   const isOn = (check: string) => validations.includes(check)
-  const metadata: ControlDefinition = {
+  const metadata: ControlDefinition = withLimits({
     ...{ id: '', type: 'obsControl', hiNormal, lowNormal, hiAbsolute, lowAbsolute, options },
     properties: {
       location: { row: 0, column: 0 },
@@ -119,7 +120,7 @@ export function recordOfValue(given: DatatypeProps, concept: Concept) {
       ...concept,
       properties: { allowDecimal: !isOn('allowDecimal') },
     },
-  }
+  })
   const record = new ControlRecord({
     control: metadata,
     formFieldPath,

@@ -1,7 +1,7 @@
 import { type ComponentType, useEffect, useRef } from 'react'
 import { useForm } from '../components/formContext'
 import type { Collapse } from '../contracts'
-import { adaptComponents, type Place } from '../registry'
+import { adaptComponents, componentStore, type Place } from '../registry'
 import type { HostForm } from './HostContainer'
 import { asChildProps, asDatatypeProps, asDisplayProps } from './mapping'
 
@@ -18,6 +18,8 @@ const own = new Map<string, { readonly published: unknown; readonly inner: unkno
 
 export const setOwn = (key: string, published: unknown, inner: unknown) =>
   void own.set(key.toLowerCase(), { published, inner })
+
+const isOwn = (key: string, component: unknown) => own.get(key)?.published === component
 
 /** A section hears once how it has to stand. Said again with each drawing, it would undo what the person has opened. */
 function useNewCollapse(props: { readonly collapse?: Collapse }) {
@@ -45,7 +47,10 @@ function wrap(component: object, place: Place): ComponentType {
 
 /** From now on forms draw components of a host, which get the published properties, between their own. */
 export const admitOthers = () =>
-  adaptComponents((component, place, key) => {
-    const known = own.get(key)
-    return known && known.published === component ? known.inner : wrap(component as object, place)
-  })
+  adaptComponents(
+    (component, place, key) => (isOwn(key, component) ? own.get(key)?.inner : wrap(component as object, place)),
+    key => {
+      const component = componentStore.getRegisteredComponent(key)
+      return component !== undefined && !isOwn(key, component)
+    },
+  )

@@ -28,6 +28,23 @@ describe('an observation', () => {
     expect(words()).toBe('Must be filled in')
   })
 
+  it.each([
+    [{ lowAbsolute: '40' }, '30', 'Must be at least 40'],
+    [{ lowAbsolute: '40', hiAbsolute: '0' }, '30', 'Must be at least 40'],
+    [{ lowAbsolute: '', hiAbsolute: '40' }, '50', 'Must be at most 40'],
+    [{ lowAbsolute: '5', hiAbsolute: '40' }, '50', 'Must be between 5 and 40'],
+    [{ lowNormal: '40', hiNormal: '0' }, '30', 'Lower than usual'],
+    [{ lowNormal: '5', hiNormal: '40' }, '50', 'Higher than usual'],
+  ])(
+    'with the limits %o, which a form builder has left as they were typed, says of %s: %s',
+    async (limits, typed, said) => {
+      showForm([{ ...anObs(1, 'Numeric'), ...(limits as object) }])
+      await userEvent.type(screen.getByLabelText('Control 1'), typed)
+      expect(screen.getByText(said)).toBeTruthy()
+      expect(screen.queryByText('(40 - 0)')).toBeNull()
+    },
+  )
+
   it('keeps errors and notes apart: a note without blanks around it, and a mark that lasts until the value changes', async () => {
     const { container, errors } = showForm([pulse])
     const abnormal = screen.getByRole<HTMLButtonElement>('button', { name: 'Abnormal' })

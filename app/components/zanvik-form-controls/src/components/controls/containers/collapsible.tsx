@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { classNames } from '../../../../../../common/ui/classNames'
 import { Icon } from '../../../../../../common/ui/Icon'
+import { holdPagesOwn } from '../../../registry'
 import { ControlRows } from '../../ControlRows'
 import type { ControlProps } from '../../controlProps'
 import { useForm } from '../../formContext'
@@ -48,9 +49,9 @@ export function Legend({
   )
 }
 
-/** Not drawn before they are first wanted; from then on they stay, with their own toggles. */
+/** Not drawn before they are wanted or have something to tell; from then on they stay, with their own toggles. */
 export function Members({ metadata, record, enabled, collapse, isCollapsed }: CollapsibleProps) {
-  const [wereShown, setShown] = useState(!isCollapsed)
+  const [wereShown, setShown] = useState(!isCollapsed || holdPagesOwn(metadata.controls))
   if (!isCollapsed && !wereShown) setShown(true)
   return (
     <div
