@@ -46,7 +46,59 @@ describe('extensions', () => {
     expect(ids(filled().getExtensions('tabs'))).toContain('first')
     expect(filled().getExtensions('tabs')[3]).toMatchObject({ id: 'freed', icon: 'fa-star' })
     expect(filled(null).getExtensions('tabs')).toEqual([])
+    expect(filled().getExtensionById('freed')).toMatchObject({ icon: 'fa-star', order: 5 })
+    expect(filled().getExtensionById('none')).toBeNull()
   })
+
+  it('belong to points of each side, declared or used, each once', () => {
+    const descriptor = descriptorFor()
+    descriptor.setDefinition(
+      { extensionPoints: [{ id: 'tabs', description: 'Declared' }, null] },
+      { extensionPoints: [{ id: 'links' }] },
+    )
+    descriptor.setDefinition({ extensionPoints: 5 as never })
+    descriptor.setExtensions(files.base, { gone: null, added: { extensionPointId: 'bar', description: 'Used' } })
+    expect(descriptor.baseExtensionPoints).toMatchObject([{ id: 'tabs', description: 'Declared' }, { id: 'tabs.more' }])
+    expect(descriptor.customExtensionPoints).toEqual([{ id: 'links' }, { id: 'bar', description: 'Used' }])
+  })
+})
+
+it('answers both sides apart when asked to', () => {
+  const descriptor = descriptorFor()
+  const [base, custom] = [{ id: 'one', extensionPointId: 'tabs', order: 1 }, { order: 2 }]
+  descriptor.setExtensions({ one: base }, { one: custom, two: { ...base, id: 'two' } })
+  descriptor.setDefinition({ config: { beds: 1 } }, { config: { beds: 2 } })
+  descriptor.addConfigForPage('visit', { tabs: 1 }, { tabs: 2 })
+  expect([
+    descriptor.getExtensions('tabs', undefined, false),
+    descriptor.getExtensionById('one', false),
+    descriptor.getConfig('beds', false),
+    descriptor.getConfigValue('none', false),
+    descriptor.getConfigForPage('visit', false),
+  ]).toEqual([
+    [[base], [{ ...base, id: 'two' }]],
+    [base, null],
+    [
+      { name: 'beds', value: 1 },
+      { name: 'beds', value: 2 },
+    ],
+    [null, null],
+    [[1], [2]],
+  ])
+})
+
+it('is named by its definition, and takes from a template what that leaves open', () => {
+  const descriptor = descriptorFor()
+  const own = { id: 'clinical', description: 'Own', config: { beds: 20 } }
+  descriptor.setDefinition(own, { description: 'Hospital', instanceOf: 'ward' })
+  expect(descriptor).toMatchObject({ id: 'clinical', description: 'Hospital', instanceOf: 'ward' })
+  const configOptions = [
+    { name: 'beds', defaultValue: 10 },
+    { name: 'wards', defaultValue: 2 },
+  ]
+  descriptor.setTemplate({ id: 'template', description: 'General', contextModel: ['patient'], configOptions })
+  expect(descriptor).toMatchObject({ instanceOf: 'template', description: 'Hospital', contextModel: ['patient'] })
+  expect([descriptor.getConfigValue('beds'), descriptor.getConfigValue('wards')]).toEqual([20, 2])
 })
 
 it('answers configured values, changed, removed and false ones too', () => {

@@ -61,6 +61,22 @@ describe('the clinical page', () => {
     expect(descriptor.getConfigForPage('visit')).toHaveProperty('general.sections')
   })
 
+  it('reads a template where it is asked for one, and its files with the changes apart', async () => {
+    const { appService } = await device.logIn('doctor', 'Doctor123')
+    expect(appService.getAppName()).toBeUndefined()
+    answer(configPath('appTemplate.json'), { id: 'template' })
+    const descriptor = await appService.initApp('clinical', { template: true })
+    expect([appService.getAppName(), descriptor.instanceOf, descriptor.getConfig('program')]).toEqual([
+      'clinical',
+      'template',
+      null,
+    ])
+    const [base, custom] = [{ shouldOverRideConfig: true, a: 1 }, { a: 2 }]
+    answer(configPath('visit.json'), base)
+    answer(overridePath('visit.json'), custom)
+    expect(await appService.loadConfig('visit.json', false)).toEqual([base, custom])
+  })
+
   it('opens with a file missing, and with changes that cannot be read', async () => {
     device.server.faults.add({ request: configPath('visit.json'), status: 404 })
     answer(configPath('app.json'), { config: { quickPrints: true }, shouldOverRideConfig: true })

@@ -19,6 +19,7 @@ import { type FileKinds, kindOf, usable } from './settings/usable'
 interface AppParts {
   readonly app?: boolean
   readonly extension?: boolean
+  readonly template?: boolean
 }
 
 interface Services {
@@ -73,6 +74,7 @@ export class AppService {
         this.load(`${extensionPath}/${extensions}`, (base, custom) =>
           descriptor.setExtensions(base, custom, extensions),
         ),
+      parts.template && this.load(`${contextPath}/appTemplate.json`, template => descriptor.setTemplate(template)),
       parts.app && this.load(`${contextPath}/app.json`, (base, custom) => descriptor.setDefinition(base, custom)),
       ...configPages.map(page => this.loadPage(descriptor, page)),
     ])
@@ -98,17 +100,24 @@ export class AppService {
     return this.descriptor
   }
 
+  getAppName(): string | undefined {
+    return this.descriptor?.extensionPath
+  }
+
   configBaseUrl(): string {
     return this.services.constants.baseUrl
   }
 
-  /** A file of the page's configuration, with the implementation's changes. */
-  async loadConfig<T extends object>(name: string): Promise<T> {
+  /** A file of the page's configuration, with the implementation's changes; both apart when `merge` is false. */
+  async loadConfig<T extends object>(name: string, merge?: true): Promise<T>
+  async loadConfig<T extends object>(name: string, merge: false): Promise<T | readonly [base: T, custom: T]>
+  async loadConfig(name: string, merge = true) {
     const path = `${this.contextPath}/${name}`
     const file = await this.files.find(path, this.contextPath)
     if (!file) throw new Error(`The configuration has no ${path}`)
     const { base, custom } = file
-    const content = this.usable(this.services.mergeService.merge<T>(base, custom), path)
+    if (!merge) return custom ? [base, custom] : base
+    const content = this.usable(this.services.mergeService.merge(base, custom), path)
     notePlaces(content, path)
     return content
   }

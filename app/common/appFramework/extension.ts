@@ -23,6 +23,22 @@ export interface Extension {
   readonly extensionParams?: Readonly<Record<string, unknown>>
 }
 
+/** A place in the app that extensions are added to. */
+export interface ExtensionPoint {
+  readonly id?: string
+  readonly description?: string
+}
+
+/** Adds the points that the list doesn't have yet. No screen depends on them, so a slip in a file closes none. */
+export function addPoints(known: ExtensionPoint[], points?: readonly (ExtensionPoint | null)[]): void {
+  for (const point of Array.isArray(points) ? points : [])
+    if (point && !known.some(({ id }) => id === point.id)) known.push(point)
+}
+
+/** The points that the extensions of a file belong to. */
+export const pointsIn = (file: object): ExtensionPoint[] =>
+  extensionsIn(file).map(({ extensionPointId, description }) => ({ id: extensionPointId, description }))
+
 /** The extensions of a file; its other members are settings of the file itself. */
 export const extensionsIn = (file: object): Extension[] =>
   Object.values(file).filter(member => typeof member === 'object' && member !== null)

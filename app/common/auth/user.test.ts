@@ -31,14 +31,26 @@ it('keeps favourites and the chosen language', () => {
   })
   user.toggleFavoriteObsTemplate('Vitals')
   user.toggleFavoriteObsTemplate('Birth, Plan')
+  user.toggleFavoriteWard('Ward 7')
+  user.toggleFavoriteWard('Ward 8')
   user.addDefaultLocale('fr')
   expect([user.isFavouriteObsTemplate('Vitals'), user.isFavouriteObsTemplate('History')]).toEqual([false, true])
+  expect([user.isFavouriteWard('Ward 7'), user.isFavouriteWard('Ward 8')]).toEqual([false, true])
   expect(user.toContract().userProperties).toMatchObject({
     favouriteObsTemplates: 'History###Birth, Plan',
-    favouriteWards: 'Ward 7',
+    favouriteWards: 'Ward 8',
     defaultLocale: 'fr',
     theme: 'dark',
   })
+})
+
+it('goes to the server whole, as a copy', () => {
+  const systemId = { systemId: '17-4' }
+  const user = new User({ ...record, ...systemId }, 'OPD')
+  const copy = user.toContract()
+  expect(copy).toEqual({ ...record, ...systemId, currentLocation: 'OPD', userProperties: expect.any(Object) })
+  Object.assign(copy.privileges?.[0] ?? {}, { name: 'changed' })
+  expect(user.privileges).toEqual(record.privileges)
 })
 
 it('lists the patients seen last, newest first, each once', () => {

@@ -51,30 +51,20 @@ export class User {
     Object.assign(this, otherFields)
   }
 
-  /** The user as the server takes it. */
+  /** The user as the server takes it: a copy, with the lists as texts among the properties. */
   toContract(): UserRecord {
-    const {
-      uuid,
-      username,
-      person,
-      privileges,
-      userProperties,
-      favouriteObsTemplates,
-      favouriteWards,
-      recentlyViewedPatients,
-    } = this
-    return {
-      uuid,
-      username,
-      person,
-      privileges: [...privileges],
-      userProperties: {
-        ...userProperties,
-        favouriteObsTemplates: favouriteObsTemplates.join(SEPARATOR),
-        favouriteWards: favouriteWards.join(SEPARATOR),
-        recentlyViewedPatients: JSON.stringify(recentlyViewedPatients),
-      },
-    }
+    const { favouriteObsTemplates, favouriteWards, recentlyViewedPatients, ...record } = this
+    return JSON.parse(
+      JSON.stringify({
+        ...record,
+        userProperties: {
+          ...record.userProperties,
+          favouriteObsTemplates: favouriteObsTemplates.join(SEPARATOR),
+          favouriteWards: favouriteWards.join(SEPARATOR),
+          recentlyViewedPatients: JSON.stringify(recentlyViewedPatients),
+        },
+      }),
+    )
   }
 
   addDefaultLocale(locale: string): void {
@@ -99,5 +89,13 @@ export class User {
 
   toggleFavoriteObsTemplate(conceptName: string): void {
     this.favouriteObsTemplates = toggle(this.favouriteObsTemplates, conceptName)
+  }
+
+  isFavouriteWard(wardName: string): boolean {
+    return this.favouriteWards.includes(wardName)
+  }
+
+  toggleFavoriteWard(wardName: string): void {
+    this.favouriteWards = toggle(this.favouriteWards, wardName)
   }
 }
