@@ -80,6 +80,8 @@ A small hospital with ${patients} patients is open.
   All controls   ${address}/sandbox-pages/gallery/index.html
   Any form       ${address}/sandbox-pages/forms/index.html
   Form designer  ${address}/sandbox-pages/designer/index.html
+  Its names      ${address}/sandbox/names
+                 (concepts, attributes, queries and more that a configuration may name)
 
   Accounts       nurse / Nurse123
                  doctor / Doctor123

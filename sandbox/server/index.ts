@@ -5,6 +5,7 @@ import { type ErrorHandler, Hono } from 'hono'
 import { cors } from 'hono/cors'
 import { etag } from 'hono/etag'
 import { Faults } from './control/faults'
+import { inventoryOf } from './control/inventory'
 import { Journal } from './control/journal'
 import { controlRoutes, fromThisMachine } from './control/routes'
 import { clock } from './hospital/dates'
@@ -17,7 +18,7 @@ import { nullLists } from './http/nullLists'
 import { V1 } from './http/paths'
 import { watch } from './http/watch'
 import { areas } from './routes/areas'
-import { configurationRoutes } from './routes/configuration'
+import { configurationRoutes, languagesIn } from './routes/configuration'
 import { deviceRoutes } from './routes/devices'
 import { folderRoutes, tabletRoutes } from './routes/folders'
 import { formRoutes } from './routes/forms'
@@ -67,6 +68,7 @@ const answerFailure: ErrorHandler<Environment> = (error, request) => {
 export function createServer(options: ServerOptions = {}) {
   const configuration = options.configuration ?? sampleConfiguration
   const hospital = new Hospital(options)
+  hospital.offerLanguages(languagesIn(configuration))
   const forms = readForms(configuration)
   logPast(hospital, forms)
   const faults = new Faults()
@@ -80,6 +82,7 @@ export function createServer(options: ServerOptions = {}) {
   })
   app.use('/sandbox/*', fromThisMachine)
   mount(app, controlRoutes(faults, journal))
+  mount(app, { 'GET /sandbox/names': request => request.text(inventoryOf(hospital)) })
   mount(app, sandboxSessionRoutes(hospital))
 
   if (options.tablet) mount(app, tabletRoutes(options.tablet))

@@ -67,6 +67,12 @@ export class Hospital {
     this.encounters = new Encounters(this.population, this.visits, this.accounts, this.habits)
   }
 
+  /** Beside those that it has. */
+  offerLanguages(languages: readonly string[]): void {
+    const offered = this.properties['locale.allowed.list']?.split(', ') ?? []
+    this.properties['locale.allowed.list'] = [...new Set([...offered, ...languages])].join(', ')
+  }
+
   expireOneTimePasswords(): void {
     for (const code of this.oneTimePasswords.values()) code.expired = true
   }

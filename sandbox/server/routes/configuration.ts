@@ -42,6 +42,13 @@ function bundle(root: string, module: string): Files | undefined {
   )
 }
 
+/** For which there are texts. */
+export function languagesIn(root: string): string[] {
+  const folder = join(root, 'openmrs/i18n')
+  const files = existsSync(folder) ? readdirSync(folder, { recursive: true, encoding: 'utf8' }) : []
+  return files.flatMap(path => /locale_(\w+)\.json$/.exec(path)?.[1] ?? [])
+}
+
 function file(root: string, path: string): Response | undefined {
   const found =
     fileAt(root, path) ?? (FROM_PACKAGES[path] && fileAt(join(import.meta.dirname, '../../..'), FROM_PACKAGES[path]))

@@ -1,3 +1,4 @@
+import { BrokenFile } from '../../util/brokenFile'
 import { ObservationGraphLine } from '../chart/observationGraphLine'
 import { sameName } from '../observation/displayEntries'
 import { AGE, type ObservationGraphConfig } from './observationGraphConfig'
@@ -26,7 +27,7 @@ export class ObservationGraphReference {
   validate(): void {
     const [first = ''] = this.header
     if (this.header.length === 1 && first.includes(';'))
-      throw new Error(`Columns are parted by commas, not by ";", in ${this.config.getReferenceDataFileName()}`)
+      throw new BrokenFile('Columns are parted by commas, not by ";"', this.config.getReferenceDataFileName())
     const missing = this.ageColumn < 0 ? AGE : this.genderColumn < 0 && 'Gender'
     if (missing)
       throw new Error(
