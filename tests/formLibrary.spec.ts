@@ -1,11 +1,13 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
 import { builtFolder } from './buildFirst'
 import { expect, test } from './sandbox'
 
-/** The page that the documentation offers to be copied. */
-const [, example = ''] = /```html\n([\s\S]*?)```/.exec(readFileSync('docs/form-library.md', 'utf8')) ?? []
+/** The pages that the documentation offers to be copied. */
+const [example = '', builder = ''] = [
+  ...readFileSync('docs/form-library.md', 'utf8').matchAll(/```html\n([\s\S]*?)```/g),
+].map(([, page = '']) => page)
 
 const ADDRESS = 'https://builder.example/'
 
@@ -43,6 +45,47 @@ test('the page of the documentation shows its form, takes what is entered and gi
     { concept: { name: 'Pulse' }, formFieldPath: 'Vitals.1/1-0', value: '72' },
     { concept: { name: 'Pain' }, formFieldPath: 'Vitals.1/2-0', value: 4 },
   ])
+  expect(failures).toEqual([])
+})
+
+test('the form builder of the documentation places controls, binds them to concepts and tries the form', async ({
+  page,
+}) => {
+  const concept = (name: string, given: object) => ({
+    uuid: name,
+    name: { name },
+    display: name,
+    datatype: { name: 'N/A' },
+    conceptClass: { name: 'Misc' },
+    ...given,
+  })
+  const pulse = concept('Pulse', { datatype: { name: 'Numeric' }, units: '/min', hiAbsolute: 300 })
+  const vitals = concept('Vitals', { set: true, setMembers: [pulse] })
+  const failures = await open(page, builder)
+  await page.route('**/openmrs/ws/rest/v1/concept?**', route => route.fulfill({ json: { results: [pulse, vitals] } }))
+  const cells = page.locator('.grid > .form-builder-row > .form-builder-column')
+  const drag = (text: string, cell: Locator) =>
+    page
+      .getByText(text, { exact: true })
+      .dragTo(cell, { sourcePosition: { x: 6, y: 6 }, targetPosition: { x: 12, y: 3 } })
+  const bind = async (type: string, name: string) => {
+    await page.getByText(`Select ${type} Source`).click()
+    await page.getByLabel('Concept').fill(name)
+    await page.getByRole('option', { name, exact: true }).click()
+    // Closes the search again.
+    await page.getByText(name).first().click()
+  }
+  await drag('Section', cells.nth(1))
+  await drag('Obs', page.locator('.obsGroup-controls .cell').first())
+  await bind('Obs', 'Pulse')
+  await drag('ObsGroup', cells.first())
+  await bind('ObsGroup', 'Vitals')
+  await drag('Obs', cells.last())
+  await page.getByRole('button', { name: 'Fill in' }).click()
+  const form = page.locator('#form')
+  await expect(form.locator('legend')).toHaveText(['Vitals', 'Section'])
+  await form.getByLabel('Pulse (/min)').last().fill('301')
+  await expect(form.getByText('Must be at most 300')).toBeVisible()
   expect(failures).toEqual([])
 })
 

@@ -1,8 +1,10 @@
+import { readFileSync } from 'node:fs'
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { type ComponentType, createElement, createRef } from 'react'
 import { afterEach, beforeAll, describe, expect, it, vi } from 'vitest'
 import { Scripts } from '../../../../common/page/scripts/scripts'
+import { texts } from '../components/texts'
 import { build } from '../helpers/ControlRecordTreeBuilder'
 import { aForm, aGroup, aHost, anAnswer, anObs, aPicture, aSection, aTable } from '../testForms'
 import type { FormControls } from './formControls'
@@ -27,6 +29,12 @@ function draw(name: string, props: object) {
   const Member = Reflect.get(members, name) as ComponentType<object>
   return { ref, ...render(createElement(Member, { ...props, ref } as object)) }
 }
+
+it('the documentation lists all words that a page can translate', () => {
+  const [, json = ''] = /```json\n([\s\S]*?)```/.exec(readFileSync('docs/form-library.md', 'utf8')) ?? []
+  const words = Object.values(texts).map(({ translationKey, value }) => [translationKey, value])
+  expect(JSON.parse(json)).toEqual({ labels: Object.fromEntries(words) })
+})
 
 const press = (name: string) => () => userEvent.click(screen.getByRole('button', { name }))
 const fill = (value: string) => () =>
