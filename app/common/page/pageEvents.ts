@@ -10,6 +10,8 @@ interface PageEventMap {
   'event:user-credentialsLoaded': [user: UserRecord]
   'event:appExtensions-loaded': []
   'event:errorsOnForm': []
+  /** Earlier values are wanted in the form of this concept set. */
+  'event:showPrevious': [conceptSetName: string]
   /** With one of the dashboard's tabs. None is left after the last has been closed. */
   'event:switchDashboard': [tab: object | undefined]
   'event:printDashboard': [tab?: object]

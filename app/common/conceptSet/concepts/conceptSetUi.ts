@@ -1,3 +1,11 @@
+/** The concepts behind a search that takes free text too. Their identifiers are looked up at the server. */
+export interface FreeTextSearch {
+  readonly codedConceptName?: string
+  readonly conceptSetName?: string
+  codedConceptUuid?: string
+  conceptSetUuid?: string
+}
+
 /** How the implementation wants the field of one concept. What is absent is off. */
 export interface ConceptSettings {
   readonly required?: boolean
@@ -11,8 +19,7 @@ export interface ConceptSettings {
   readonly autocomplete?: boolean | number
   readonly dropdown?: boolean
   readonly multiSelect?: boolean | number
-  /** Older configurations have a record here, which says no more than `true`. */
-  readonly freeTextAutocomplete?: boolean | object
+  readonly freeTextAutocomplete?: boolean | FreeTextSearch
   /** The question whose answers are offered in the place of the concept's own. */
   readonly answersConceptName?: string
   readonly codedConceptName?: string

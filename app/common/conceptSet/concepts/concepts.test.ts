@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { aFormPage, answer } from '../testForms'
 import { CustomRepresentationBuilder } from './customRepresentationBuilder'
 
@@ -19,4 +19,12 @@ it('the answer search finds by any name, takes drugs too, and gives each answer 
   const results = [{ concept }, { concept: null, drug }, { concept }]
   device.server.faults.add({ request: '*conceptanswer', status: 200, body: { results } })
   expect(await search()).toEqual([expect.objectContaining({ name: 'Fever' }), drug])
+})
+
+it('the settings of a free-text search get the identifiers of their concepts', async () => {
+  const search = { codedConceptName: 'Illness', conceptSetName: 'No Such Set' }
+  const { page } = await aFormPage({ settings: { 'Daily Work': { freeTextAutocomplete: search } } })
+  const config = page.conceptSetUiConfigService.getConfig()
+  const completed = { ...search, codedConceptUuid: answer('Illness').uuid }
+  await vi.waitFor(() => expect(config['Daily Work']?.freeTextAutocomplete).toEqual(completed))
 })

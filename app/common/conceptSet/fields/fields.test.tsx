@@ -6,7 +6,7 @@ import { ServicesContext } from '../../page/screen'
 import type { ObservationRecord } from '../../records/encounter'
 import { ConceptSet } from '../form/ConceptSet'
 import type { ConceptSetForm } from '../form/conceptSetForm'
-import { aFormPage, saved, toSave } from '../testForms'
+import { aFormPage, field, saved, toSave } from '../testForms'
 
 afterEach(cleanup)
 
@@ -101,6 +101,14 @@ it('leaving the button for notes runs the rule of its field again', async () => 
     ?.focus()
   await userEvent.tab()
   expect(warn).toHaveBeenCalledTimes(2)
+})
+
+it('a form that is drawn gets its earlier values when somebody asks for those of its set', async () => {
+  const setting = await aFormPage()
+  const root = await draw(setting, 'Vitals')
+  for (const name of ['Nutrition', 'Vitals']) setting.page.pageEvents.emit('event:showPrevious', name)
+  await vi.waitFor(() => expect(field(root, 'Respiratory Rate').previous).toBeDefined())
+  expect(setting.device.server.journal.requests.filter(({ path }) => path.endsWith('/observations'))).toHaveLength(1)
 })
 
 it('a deleted picture stays in sight, and can be restored', async () => {

@@ -1,6 +1,8 @@
 import { observer } from 'mobx-react-lite'
 import { startTransition, useEffect, useMemo, useState } from 'react'
 import { Loaded, NotShown } from '../../page/load/Loaded'
+import type { PageEvents } from '../../page/pageEvents'
+import { useServices } from '../../page/screen'
 import { Concept } from '../fields/Concept'
 import { type FormView, FormViewContext, LaterContext } from '../fields/formView'
 import { type ConceptSetTreeNode, drawnMembersOf, isPlain, type SavedNode } from '../tree/treeNode'
@@ -52,7 +54,13 @@ const Tree = observer(function Tree({
 
 /** Draws a form that its host has started. */
 export const ConceptSet = observer(function ConceptSet(props: ConceptSetProps) {
-  const { tree, inputs } = props.form
+  const { form } = props
+  const { tree, inputs } = form
+  const { pageEvents } = useServices<{ readonly pageEvents: PageEvents }>()
+  useEffect(() => {
+    const showOwn = (name: string) => name === form.inputs.conceptSetName && void form.showPrevious()
+    return pageEvents.on('event:showPrevious', showOwn)
+  }, [form, pageEvents])
   if (tree.state === 'empty') return <NotShown state="empty" empty={`${inputs.conceptSetName} concept not found.`} />
   return (
     <Loaded load={tree} failed="OBS_FORM_NOT_OPENED_KEY">

@@ -116,6 +116,18 @@ it('is not refused for a copy that was removed, and voids it if it was saved', a
   expect(toSave(root)).toBe('Ulcer[Ulcer Width=2], -Ulcer[-Ulcer Width], Weeks to Next Review=4')
 })
 
+it('finds the previous values of its fields, the newest first', async () => {
+  const { start, device, patient } = await aFormPage()
+  const { form, root } = await start('Vitals')
+  await form.showPrevious()
+  const earlier = (await device.openPage().observationsService.fetch(patient.uuid, ['Respiratory Rate'])).data
+  const newestFirst = earlier.toSorted((a, b) => String(b.encounterDateTime).localeCompare(String(a.encounterDateTime)))
+  expect(earlier.length).toBeGreaterThan(1)
+  expect(field(root, 'Respiratory Rate').previous).toEqual(
+    newestFirst.map(({ value, observationDateTime: date }) => ({ value, date })),
+  )
+})
+
 it('takes an upload only when the server says where it keeps the file', async () => {
   const { start, device } = await aFormPage()
   const { form, root } = await start('History and Examination')

@@ -1,14 +1,18 @@
+import { everyObservation, standing } from '../../domain/merge/observations/observationContent'
 import type { ObservationSource } from '../../domain/observationFilter'
+import { ObservationValueMapper } from '../../domain/observationValueMapper'
 import type { ConfigFaults } from '../../page/configFaults'
 import { HttpFailure } from '../../page/http/http'
 import { Load } from '../../page/load/load'
 import { model } from '../../page/model'
 import { ScriptFailure } from '../../page/scripts/script'
+import type { ObservationRecord } from '../../records/encounter'
 import type { ConceptRecord } from '../../records/metadata'
 import type { DomainServices } from '../../strategies/domainServices'
 import type { SharedServices } from '../../strategies/shared'
 import type { UiHelperServices } from '../../uiHelper/uiHelperServices'
 import { dataAddressOf } from '../../util/dataAddress'
+import { instantOf } from '../../util/dates/instantOf'
 import { type ConceptSetUi, NO_SETTINGS } from '../concepts/conceptSetUi'
 import type { ConceptSetUiConfigService } from '../concepts/conceptSetUiConfigService'
 import { ConditionRunner, type ConditionServices } from '../rules/conditionRunner'
@@ -21,6 +25,7 @@ import {
   isPlain,
   isTable,
   liveMembersOf,
+  nodesBelow,
   type SavedNode,
 } from '../tree/treeNode'
 import { setDefaults } from './defaults'
@@ -29,7 +34,7 @@ import { ALLOWED, findInvalidNodes, type Validation } from './validation'
 
 export interface ConceptSetFormServices
   extends ConditionServices,
-    Pick<DomainServices, 'conceptSetService'>,
+    Pick<DomainServices, 'conceptSetService' | 'observationsService'>,
     Pick<SharedServices, 'visitDocumentService'>,
     Pick<UiHelperServices, 'contextChangeHandler' | 'spinner'> {
   readonly conceptSetUiConfigService: ConceptSetUiConfigService
@@ -50,6 +55,8 @@ interface ConceptSetFormInputs {
   /** The first field takes the focus. */
   readonly conceptSetFocused?: boolean
 }
+
+const timeOf = ({ encounterDateTime }: ObservationRecord) => instantOf(encounterDateTime)
 
 interface ValidationRegistry {
   add(validation: () => Validation): void
@@ -153,6 +160,22 @@ export class ConceptSetForm {
       const added = table.remove(row)
       if (added) this.walk(added.obsGroup)
     })
+  }
+
+  /** Gives every field what was recorded of its concept in earlier visits. */
+  async showPrevious(): Promise<void> {
+    const { observationsService, spinner } = this.services
+    const { conceptSetName, patient } = this.inputs
+    const numberOfVisits = Number(this.settings.numberOfVisits) || null
+    const asked = { patientUuid: patient.uuid ?? '', conceptNames: [conceptSetName], numberOfVisits }
+    const { data } = await spinner.forAjaxPromise(observationsService.find(asked))
+    const earlier = everyObservation(standing(data)).sort((a, b) => timeOf(b) - timeOf(a))
+    const root = this.rootObservation
+    for (const node of root ? [root, ...nodesBelow(root)] : []) {
+      const own = earlier.filter(({ concept, voided }) => !voided && concept.uuid === node.concept.uuid)
+      if (own.length)
+        node.previous = own.map(each => ({ value: ObservationValueMapper.map(each), date: each.observationDateTime }))
+    }
   }
 
   /** The form is removed, and nobody can put right any more what its rules object to. */

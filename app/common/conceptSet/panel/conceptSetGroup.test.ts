@@ -4,6 +4,7 @@ import { consultationMapperOf } from '../../domain/consultation/consultationMapp
 import { emptyEncounter } from '../../domain/emptyEncounter'
 import { list } from '../../page/model'
 import type { ObservationRecord } from '../../records/encounter'
+import { ConceptSetForm } from '../form/conceptSetForm'
 import { ConceptSetSection } from '../sections/conceptSetSection'
 import { ObservationForm } from '../sections/observationForm'
 import type { ObservationPageSection } from '../sections/observationPageSection'
@@ -12,6 +13,7 @@ import type { MultiSelectObservation } from '../tree/multiSelectObservation'
 import type { TabularObservations } from '../tree/tabularObservations'
 import type { SavedNode } from '../tree/treeNode'
 import { ConceptSetGroupController, getNormalized } from './conceptSetGroupController'
+import { ConceptSetGroupPanelViewValidationHandler, ConceptSetGroupValidationHandler } from './validationHandlers'
 
 async function aPanel() {
   const setting = await aFormPage()
@@ -106,7 +108,7 @@ it('the consultation hears of whatever is entered or taken away in the open sect
 })
 
 describe('a section', () => {
-  it('starts loaded and added with saved values, added by default, and otherwise neither', async () => {
+  it('starts open and added with saved values, added by default, and otherwise neither', async () => {
     const { section } = await aPanel()
     const values = saved('Nutrition', [saved('Weight', 50)])
     const sections = [
@@ -114,11 +116,29 @@ describe('a section', () => {
       section('Nutrition', [], { default: true }),
       section('Nutrition', [{ ...values, voided: true }]),
     ]
-    expect(sections.map(({ isLoaded, isAdded }) => [isLoaded, isAdded])).toEqual([
-      [true, true],
-      [false, true],
-      [false, false],
+    expect(sections.map(({ isLoaded, isOpen, isAdded }) => [isLoaded, isOpen, isAdded])).toEqual([
+      [true, true, true],
+      [false, false, true],
+      [false, false, false],
     ])
+  })
+
+  it('opens and closes, may be taken away only while it has no value, and tells whether values are worked out', async () => {
+    const { page, section, triage } = await aPanel()
+    Object.assign(page.conceptSetUiConfigService.getConfig(), { Vitals: { computeDrugs: true } })
+    const [filled, empty, form] = [
+      section('Nutrition', [saved('Nutrition', [saved('Weight', 50)])]),
+      section('Vitals'),
+      triage(),
+    ]
+    for (const each of [filled, empty, form]) each.toggleDisplay()
+    expect([filled.isOpen, empty.isOpen, form.isOpen, form.isLoaded]).toEqual([false, true, true, true])
+    expect([filled, empty].map(each => [each.canToggle(), each.showComputeButton()])).toEqual([
+      [false, false],
+      [true, true],
+    ])
+    empty.hide()
+    expect([empty.isOpen, form.clone().isOpen]).toEqual([false, true])
   })
 
   it('asks its rule once for each context, and is not on offer when that fails', async () => {
@@ -202,6 +222,7 @@ describe('the panel', () => {
       '',
       [false, true],
     ])
+    expect([0, 1].map(index => panel.isClonedSection(index))).toEqual([false, true])
     panel.remove(copy)
     panel.remove(first)
     expect([[...allTemplates], panel.listed, [...first.observations], panel.validate().allow]).toEqual([
@@ -264,6 +285,58 @@ describe('the panel', () => {
     expect([form.isValid, form.hasSomeValue()]).toEqual([true, true])
     panel.remove(form)
     expect([form.component, form.observations, form.isAdded]).toEqual([undefined, [], false])
+  })
+})
+
+it('the panel has the server work out values and drugs, and asks its open form for earlier values', async () => {
+  const { panel, section, add, consultation, device, page } = await aPanel()
+  const nutrition = await add(section('Nutrition'))
+  consultation.preSaveHandler.register('collect', () =>
+    Object.assign(consultation, { observations: nutrition.observations }),
+  )
+  field(rootOf(nutrition), 'Height').value = '200'
+  const members = [saved('Height', 200), saved('Weight', null), saved('BMI', 20)]
+  const drugOrders = [{ drugNonCoded: 'Food supplement', dosingInstructions: { dose: 1 } }]
+  const body = { encounterModifierObservations: [saved('Nutrition', members)], drugOrders }
+  device.server.faults.add({ request: 'POST *modifier', status: 200, body })
+  await panel.computeField(nutrition)
+  expect(toSave(rootOf(nutrition))).toBe('+Height=200, +BMI=20')
+  expect(consultation.newlyAddedTreatments).toMatchObject([{ drugNonCoded: 'Food supplement' }])
+  Object.assign(page.conceptSetUiConfigService.getConfig(), { Nutrition: { showPreviousButton: true } })
+  expect(['Nutrition', 'Vitals'].map(name => panel.showPreviousButton(name))).toEqual([true, false])
+  const asked = vi.fn()
+  page.pageEvents.on('event:showPrevious', asked)
+  panel.showPrevious('Nutrition')
+  expect(asked).toHaveBeenCalledExactlyOnceWith('Nutrition')
+})
+
+describe('the validation of several sections', () => {
+  it('may be given by a host to the one open section, and opens what is loaded when it refuses', async () => {
+    const { section } = await aPanel()
+    const [vitals, nutrition] = [section('Vitals'), section('Nutrition', [saved('Nutrition', [saved('Weight', 50)])])]
+    const handler = new ConceptSetGroupPanelViewValidationHandler([vitals, nutrition])
+    const refusal = { allow: false, errorMessage: 'Not yet' }
+    handler.add(() => refusal)
+    expect(handler.validate().allow).toBe(true)
+    nutrition.hide()
+    vitals.klass = 'active'
+    handler.add(() => refusal)
+    expect([handler.validate(), vitals.isValid, vitals.isOpen, nutrition.isOpen]).toEqual([refusal, false, false, true])
+  })
+
+  it('refuses forms that stand side by side together, with the first message of any', async () => {
+    const { page, patient } = await aFormPage()
+    const handler = new ConceptSetGroupValidationHandler([])
+    for (const [conceptSetName, name, value] of [
+      ['Vitals', 'Pain Score', 1],
+      ['Nutrition', 'Weight', '5o'],
+    ] as const) {
+      const form = new ConceptSetForm(page, { conceptSetName, observations: [], patient })
+      await form.start(handler)
+      field(form.rootObservation, name).value = value
+    }
+    expect(handler.validate()).toEqual({ allow: false, errorMessage: 'OBS_REFUSED_NOT_A_NUMBER_KEY' })
+    expect(page.contextChangeHandler.execute()).toEqual({ allow: true })
   })
 })
 

@@ -9,12 +9,16 @@ import type { Translation } from '../../page/translation'
 import type { ObservationRecord } from '../../records/encounter'
 import type { UiHelperServices } from '../../uiHelper/uiHelperServices'
 import { DateUtil } from '../../util/dates/dateUtil'
+import type { ConceptSetUiConfigService } from '../concepts/conceptSetUiConfigService'
+import type { ConceptSetSection } from '../sections/conceptSetSection'
 import { watchEdits } from '../sections/edits'
 import type { FormOpening } from '../sections/observationForm'
 import { isFormTemplate, type ObservationPageSection as Section } from '../sections/observationPageSection'
+import { type ComputeServices, computeField } from './computeField'
 import { ConceptSetGroupPanelViewValidationHandler } from './validationHandlers'
 
-interface ConceptSetGroupServices extends Pick<UiHelperServices, 'contextChangeHandler' | 'spinner'> {
+interface ConceptSetGroupServices extends ComputeServices, Pick<UiHelperServices, 'contextChangeHandler' | 'spinner'> {
+  readonly conceptSetUiConfigService: Pick<ConceptSetUiConfigService, 'getConfig'>
   readonly $zanvikTranslate: Translation
   readonly messagingService: Pick<MessagingService, 'showMessage'>
   readonly pageEvents: PageEvents
@@ -36,7 +40,7 @@ const ACTIVE = 'active'
 export const getNormalized = (name: string) => name.replace(/['.\s()/,\\]+/g, '_')
 
 function collapse(section: Section): void {
-  Object.assign(section, { klass: '', isLoaded: false })
+  Object.assign(section, { klass: '', isOpen: false, isLoaded: false })
   if (isFormTemplate(section)) section.readBack()
 }
 
@@ -100,6 +104,12 @@ export class ConceptSetGroupController {
     return listed[listed.indexOf(section) + 1]?.label !== section.label
   }
 
+  /** Whether the section at this place repeats the template before it. */
+  isClonedSection(index: number): boolean {
+    const { allTemplates } = this.inputs
+    return index > 0 && allTemplates[index - 1]?.label === allTemplates[index]?.label
+  }
+
   /** Puts an empty copy right after the section at this place. */
   clone(index: number): Section | undefined {
     const copy = this.inputs.allTemplates[index]?.clone()
@@ -153,6 +163,21 @@ export class ConceptSetGroupController {
     const open = this.leftPanelConceptSet
     if (open && isFormTemplate(open)) open.component?.showErrors()
     this.services.pageEvents.emit('event:errorsOnForm')
+  }
+
+  showPreviousButton(conceptSetName: string): boolean {
+    return Boolean(this.services.conceptSetUiConfigService.getConfig()[conceptSetName]?.showPreviousButton)
+  }
+
+  /** The form of this set, if it is shown, gets the values of earlier visits. */
+  showPrevious(conceptSetName: string): void {
+    this.services.pageEvents.emit('event:showPrevious', conceptSetName)
+  }
+
+  /** Has the server work out what follows from the values entered so far. */
+  computeField(section: ConceptSetSection): Promise<void> {
+    const { consultation, patient } = this.inputs
+    return this.services.spinner.forAjaxPromise(computeField(this.services, consultation, patient, section))
   }
 
   /** The consultation hears of the edits of one section. Answers what ends that. */

@@ -47,12 +47,16 @@ export class ConceptSetSection {
   /** Pinned by the user. */
   alwaysShow: boolean
   isAdded: boolean
+  /** A mark for screens that unfold their sections. */
+  isOpen: boolean
   isLoaded: boolean
   /** "active" asks the panel to open the section. */
   klass = ''
   collapseInnerSections = { value: false }
   /** From the first opening on. */
   form: ConceptSetForm | undefined = undefined
+  /** That of the form, unless a host has given another. */
+  validation: (() => Validation) | undefined = undefined
   /** How the last validation ended. */
   isValid: boolean | undefined = undefined
   errorMessage: string | null = null
@@ -74,8 +78,9 @@ export class ConceptSetSection {
     this.id = `concept-set-${conceptSet.uuid}`
     this.allowAddMore = config?.allowAddMore
     this.alwaysShow = Boolean(user?.isFavouriteObsTemplate(this.conceptName))
-    this.isLoaded = this.hasSomeValue()
-    this.isAdded = this.isDefault() || this.isLoaded
+    this.isOpen = this.hasSomeValue()
+    this.isLoaded = this.isOpen
+    this.isAdded = this.isDefault() || this.isOpen
     model(this, { services: false, observations: observableRef, availability: false })
   }
 
@@ -98,6 +103,11 @@ export class ConceptSetSection {
     return this.allowAddMore === true
   }
 
+  /** Whether the server can work out values and drugs for it. */
+  showComputeButton(): boolean {
+    return this.config?.computeDrugs === true
+  }
+
   /** The template may have been renamed since, or read in another language. */
   getObservationsForConceptSection(): ObservationSource[] {
     const isOwn = ({ concept }: ObservationRecord) => concept.uuid === this.uuid || concept.name === this.conceptName
@@ -109,7 +119,21 @@ export class ConceptSetSection {
   }
 
   show(): void {
+    this.isOpen = true
     this.isLoaded = true
+  }
+
+  hide(): void {
+    this.isOpen = false
+  }
+
+  toggleDisplay(): void {
+    if (this.isOpen) this.hide()
+    else this.show()
+  }
+
+  canToggle(): boolean {
+    return !this.hasSomeValue()
   }
 
   toggle(): void {
@@ -123,12 +147,13 @@ export class ConceptSetSection {
     const form = this.form ?? new ConceptSetForm(this.services, inputs)
     form.atLeastOneValueIsSet = this.hasSomeValue()
     this.form = form
+    this.validation = () => form.validateObservationTree()
     return form.open()
   }
 
   /** Nothing for a section that was never opened. */
   validate(): Validation | undefined {
-    const validation = this.form?.validateObservationTree()
+    const validation = this.validation?.()
     this.isValid = validation?.allow
     this.errorMessage = validation?.errorMessage ?? null
     return validation
@@ -155,6 +180,7 @@ export class ConceptSetSection {
     this.observations = list()
     this.form?.end()
     this.form = undefined
+    this.validation = undefined
     this.isValid = undefined
     this.errorMessage = null
     this.isAdded = false

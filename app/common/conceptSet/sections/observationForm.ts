@@ -41,6 +41,8 @@ export class ObservationForm {
   readonly label: string
   readonly id: string
   alwaysShow: boolean
+  /** A mark for screens that unfold their sections. */
+  isOpen: boolean
   isLoaded = false
   klass = ''
   collapseInnerSections = { value: false }
@@ -68,6 +70,7 @@ export class ObservationForm {
     this.label = formName
     this.id = `concept-set-${formUuid}`
     this.alwaysShow = Boolean(user?.isFavouriteObsTemplate(formName))
+    this.isOpen = this.observations.length > 0
     this.added = this.hasSomeValue()
     model(this, { services: false, observations: observableRef })
   }
@@ -111,7 +114,13 @@ export class ObservationForm {
   }
 
   show(): void {
+    this.isOpen = true
     this.isLoaded = true
+  }
+
+  toggleDisplay(): void {
+    if (this.isOpen) this.isOpen = false
+    else this.show()
   }
 
   toggle(): void {
@@ -156,7 +165,9 @@ export class ObservationForm {
   }
 
   clone(): ObservationForm {
-    return new ObservationForm(this.services, this.formUuid, this.user, this.formName, this.formVersion, [])
+    const clone = new ObservationForm(this.services, this.formUuid, this.user, this.formName, this.formVersion, [])
+    clone.isOpen = true
+    return clone
   }
 
   /** Forgets all that was entered. */

@@ -2,6 +2,7 @@ import { createAtom } from 'mobx'
 import type { Concept } from '../../domain/conceptMapper'
 import { type ConceptSettings, isOn, NO_SETTINGS } from '../concepts/conceptSetUi'
 import { labelOf } from './nodeState'
+import type { PreviousValue } from './treeNode'
 
 /** What decides whether a node is drawn, with the first values. A group watches only this of its members. */
 const PLACE = { hidden: false, voided: false, hide: false }
@@ -13,6 +14,7 @@ const CONTENT = {
   showComment: false,
   erroneousValue: null,
   markedAsNonCoded: false,
+  previous: undefined,
 }
 const FIRST_VALUES = { ...PLACE, ...CONTENT }
 
@@ -28,6 +30,8 @@ export abstract class ConceptNode {
   declare disabled: boolean
   declare hide: boolean
   declare error: string | undefined
+  /** The newest first, once somebody has asked for them. */
+  declare previous: readonly PreviousValue[] | undefined
   readonly label: string
   private readonly observed: Record<string, unknown> = { ...FIRST_VALUES }
   private readonly placeAtom = createAtom('place')
@@ -57,12 +61,20 @@ export abstract class ConceptNode {
     this.label = labelOf(concept)
   }
 
+  getConceptUIConfig(): ConceptSettings {
+    return this.conceptUIConfig
+  }
+
   getDataTypeName(): Concept['dataType'] {
     return this.valueConcept.dataType
   }
 
   isNumeric(): boolean {
     return this.getDataTypeName() === 'Numeric'
+  }
+
+  isDecimalAllowed(): boolean {
+    return Boolean(this.valueConcept.allowDecimal)
   }
 
   isText(): boolean {

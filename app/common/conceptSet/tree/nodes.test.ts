@@ -11,7 +11,26 @@ import type { ObservationNode } from './observationNode'
 import type { TabularObservations } from './tabularObservations'
 import { drawnMembersOf, type Problem } from './treeNode'
 
+it.each<[string, ConceptSettings, unknown, unknown]>([
+  ['Weight', {}, 50.5, true],
+  ['Pulse', {}, 80, false],
+  ['Waist Data', {}, 80.5, true],
+  ['Posture', { autocomplete: true }, answer('Lying'), false],
+  ['Posture', { multiSelect: true }, undefined, false],
+])('%s with %j tells its settings, and whether it takes decimals', (name, settings, value, takesDecimals) => {
+  const node = Object.assign(aTree(name, { [name]: settings }), { value })
+  expect([node.getConceptUIConfig(), node.isDecimalAllowed()]).toEqual([settings, takesDecimals])
+})
+
 describe('a plain field', () => {
+  it('hands a search its answer by name, and takes what that finds', () => {
+    const posture = aTree('Posture')
+    posture.autocompleteValue = answer('Lying')
+    expect([posture.autocompleteValue, posture.hasValueOf(answer('Lying'))]).toEqual(['Lying', true])
+    posture.autocompleteValue = 'Sit'
+    expect([posture.autocompleteValue, posture.value]).toEqual(['Sit', 'Sit'])
+  })
+
   it.each<[string, ConceptSettings, unknown, Problem | undefined]>([
     ['Pulse', {}, '99', undefined],
     ['Pulse', {}, '231', 'range'],
@@ -291,6 +310,9 @@ describe('a table', () => {
     const root = aReview()
     const table = Object.assign(field<TabularObservations>(root, 'Ulcer'), { disabled: true })
     const copy = table.cloneNew()
+    const [row] = table.rows
+    Object.assign(row?.obsGroup ?? {}, { disabled: true })
+    expect([row, row?.cloneNew()]).toMatchObject(Array(2).fill({ concept: { name: 'Ulcer' }, disabled: true }))
     expect([copy.rows.length, copy.atLeastOneValueSet(), copy.disabled]).toEqual([1, false, true])
     expect(toSave(root)).toBe('Ulcer[Ulcer Width=2, Ulcer Signs=Pus]')
   })

@@ -20,7 +20,16 @@ import {
   liveMembersOf,
   type Problem,
 } from './treeNode'
-import { type AnswerValue, answerLabel, isAnswer, isOutside, isSameAnswer, isValue, numberProblem } from './values'
+import {
+  type AnswerValue,
+  answerLabel,
+  isAnswer,
+  isOutside,
+  isSameAnswer,
+  isValue,
+  nameOrValue,
+  numberProblem,
+} from './values'
 
 declare module './treeNode' {
   interface NodeKinds {
@@ -60,6 +69,15 @@ export class Observation extends SavedConceptNode {
   set value(value: unknown) {
     this.held = value
     this.onValueChanged()
+  }
+
+  /** An answer reads as its name. */
+  get autocompleteValue(): unknown {
+    return nameOrValue(this.value)
+  }
+
+  set autocompleteValue(value: unknown) {
+    this.value = value
   }
 
   onValueChanged(): void {

@@ -4,7 +4,6 @@ import { ObservationFilter, type ObservationSource } from '../../domain/observat
 import { answer, aTree, field, saved, toSave } from '../testForms'
 import type { MultiSelectObservation } from './multiSelectObservation'
 import { ObservationMapper } from './observationMapper'
-import { getObservationsForView } from './observationsForView'
 import { drawnMembersOf, type SavedNode } from './treeNode'
 
 const mapper = new ObservationMapper()
@@ -54,9 +53,9 @@ describe('the summary', () => {
     'Home Medicine': { isTabular: true },
   }
   const lines = (observations: readonly ObservationSource[]) =>
-    getObservationsForView(observations, config).map(
-      line => `${line.label}: ${'getValues' in line ? line.getValues() : line.value}`,
-    )
+    mapper
+      .getObservationsForView(observations, config)
+      .map(line => `${line.label}: ${'getValues' in line ? line.getValues() : line.value}`)
 
   it('reads the same from a tree and from what a device has stored of it', () => {
     const root = aTree('Chronic Care Review', config)
@@ -89,6 +88,7 @@ describe('the summary', () => {
     ]
     expect(lines([root])).toEqual(expected)
     expect(lines(stored)).toEqual(expected)
+    expect(mapper.getGridObservationDisplayValue(field(root, 'Foot Check').toRecord())).toBe('Numb, Painful')
     expect(field(root, 'Foot Check').value).toBeUndefined()
   })
 

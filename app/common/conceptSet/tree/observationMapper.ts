@@ -10,6 +10,7 @@ import { MultiSelectObservations } from './multiSelectObservation'
 import { mapped } from './nodeState'
 import { Observation } from './observation'
 import { ObservationNode } from './observationNode'
+import { getGridObservationDisplayValue, getObservationsForView } from './observationsForView'
 import { TabularObservations } from './tabularObservations'
 import { type ConceptSetNodeRecord, type ConceptSetTreeNode, isRow, isTreeNode, type SavedNode } from './treeNode'
 
@@ -78,4 +79,7 @@ export class ObservationMapper {
     const saved = entryFor(observations, rootConcept.uuid) ?? undefined
     return isTreeNode(saved) ? saved : mapObservation(rootConcept, saved as ObservationRecord | undefined, config)
   }
+
+  getObservationsForView = getObservationsForView
+  getGridObservationDisplayValue = getGridObservationDisplayValue
 }

@@ -44,7 +44,8 @@ function getDurationDisplayValue({ value: minutes }: Entry): string {
   return value && unitName ? `since ${value} ${unitName}` : ''
 }
 
-const getGridObservationDisplayValue = (grid: Entry): string =>
+/** The answers of a group on one line. */
+export const getGridObservationDisplayValue = (grid: Entry): string =>
   liveMembers(grid)
     .filter(({ hidden }) => !hidden)
     .map(getObservationDisplayValue)

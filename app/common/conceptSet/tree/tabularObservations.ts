@@ -22,6 +22,14 @@ type Observation = NodeKinds['plain']
 export class ObservationRow {
   constructor(readonly obsGroup: Observation) {}
 
+  get concept(): Concept {
+    return this.obsGroup.concept
+  }
+
+  get disabled(): boolean {
+    return this.obsGroup.disabled
+  }
+
   get cells(): readonly ConceptSetTreeNode[] {
     return drawnMembersOf(this.obsGroup)
   }

@@ -28,6 +28,12 @@ export type ControlType =
   | 'video'
   | 'tabular'
 
+/** What was recorded of a concept earlier, as it is shown. */
+export interface PreviousValue {
+  readonly value: unknown
+  readonly date: unknown
+}
+
 /** Why a node may not be saved. */
 export type Problem =
   | 'notANumber'

@@ -2,6 +2,7 @@ import type {
   PatientProgramRecord,
   ProgramConfig,
   ProgramDisplayConfig,
+  ProgramOutcome,
   ProgramRecord,
   Retirable,
   Workflow,
@@ -23,11 +24,16 @@ const notRetired = <T extends Retirable>(entries: readonly T[] | null | undefine
 const filterRetiredWorkflowsAndStates = (workflows: readonly Workflow[] | null | undefined): Workflow[] =>
   notRetired(workflows).map(workflow => ({ ...workflow, states: notRetired(workflow.states) }))
 
+const filterRetiredOutcomes = (setMembers: readonly ProgramOutcome[] | null | undefined) => notRetired(setMembers)
+
 /** With only the states and outcomes that may still be chosen. */
 const asOffered = ({ outcomesConcept, ...program }: ProgramRecord): ProgramRecord => ({
   ...program,
   allWorkflows: filterRetiredWorkflowsAndStates(program.allWorkflows),
-  outcomesConcept: outcomesConcept && { ...outcomesConcept, setMembers: notRetired(outcomesConcept.setMembers) },
+  outcomesConcept: outcomesConcept && {
+    ...outcomesConcept,
+    setMembers: filterRetiredOutcomes(outcomesConcept.setMembers),
+  },
 })
 
 const prepare = (record: PatientProgramRecord, config: ProgramConfig): Enrolment => ({
@@ -49,6 +55,7 @@ const newestFirst = (enrolments: Enrolment[], date: 'dateEnrolled' | 'dateComple
 
 export const programHelper = {
   filterRetiredPrograms: notRetired<ProgramRecord>,
+  filterRetiredOutcomes,
   filterRetiredWorkflowsAndStates,
   asOffered,
 
