@@ -26,7 +26,7 @@ describe('login', () => {
     expect(await answer.json()).toMatchObject({ authenticated: true })
 
     const headers = { Cookie: (answer.headers.get('Set-Cookie') ?? '').split(';')[0] ?? '' }
-    const readUser = () => fetch(`${address}${V1}/user?username=nurse&v=custom:(username,person:(uuid,))`, { headers })
+    const readUser = () => fetch(`${address}${V1}/user?username=nurse&v=custom:(username,person:(uuid))`, { headers })
     expect(await (await readUser()).json()).toEqual({
       results: [{ username: 'nurse', person: { uuid: expect.any(String) } }],
     })

@@ -10,7 +10,7 @@ import { SessionFailure } from './sessionFailure'
 import { timeLimit } from './timeLimit'
 import type { User } from './user'
 
-const REPRESENTATION = 'custom:(username,uuid,person:(uuid,),privileges:(name,retired),userProperties)'
+const REPRESENTATION = 'custom:(username,uuid,person:(uuid),privileges:(name,retired),userProperties)'
 
 interface Asking {
   /** Ask the server even though the device has the record, which then serves only when no answer comes. */

@@ -19,6 +19,8 @@ export interface Habits {
   readonly refusesExpiredSessionWith: 401 | 403
   /** The status for somebody with a session who lacks a right; some servers answer as if there were no session. */
   readonly refusesMissingRightWith: 401 | 403
+  /** Newer servers say of each number where it lies, whatever was sent: HIGH, LOW or NORMAL. */
+  readonly ratesNumbers: boolean
   /** A drug order that tells neither when it starts nor when it was activated begins with its encounter, not on arrival. */
   readonly startsDrugsWithEncounter: boolean
   /**
@@ -44,6 +46,7 @@ export const standardHabits: Habits = {
   keepsToOpenVisit: false,
   refusesExpiredSessionWith: 401,
   refusesMissingRightWith: 403,
+  ratesNumbers: true,
   startsDrugsWithEncounter: false,
   endsDrugsOnDayAskedFor: false,
   mindsEndedOrders: false,
@@ -58,6 +61,7 @@ export const otherHabits: Habits = {
   keepsToOpenVisit: false,
   refusesExpiredSessionWith: 403,
   refusesMissingRightWith: 401,
+  ratesNumbers: false,
   startsDrugsWithEncounter: true,
   endsDrugsOnDayAskedFor: true,
   mindsEndedOrders: false,

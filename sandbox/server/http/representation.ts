@@ -1,12 +1,25 @@
+import { Refusal } from './answers'
+
 type Fields = Map<string, Fields | null>
+
+/** What only some concepts have is left out of the others. */
+const OF_SOME_CONCEPTS = new Set([
+  ...['hiNormal', 'lowNormal', 'hiAbsolute', 'lowAbsolute', 'hiCritical', 'lowCritical'],
+  ...['units', 'allowDecimal', 'displayPrecision', 'handler'],
+])
+
+const unknownField = (name: string) => new Refusal(400, `Unable to convert object into response content: [${name}]`)
 
 /** Reads the field list of a custom representation, such as "(uuid,name:(uuid,name))". */
 function parseFields(text: string, at: number): [Fields, number] {
   const fields: Fields = new Map()
   let name = ''
+  let hasInner = false
   const keep = () => {
-    if (name.trim()) fields.set(name.trim(), fields.get(name.trim()) ?? null)
+    if (!name.trim() && !hasInner) throw unknownField('')
+    if (!hasInner) fields.set(name.trim(), null)
     name = ''
+    hasInner = false
   }
   for (let place = at; place < text.length; place++) {
     const letter = text[place]
@@ -14,6 +27,7 @@ function parseFields(text: string, at: number): [Fields, number] {
       const [inner, end] = parseFields(text, place + 1)
       fields.set(name.trim().replace(/:$/, ''), inner)
       name = ''
+      hasInner = true
       place = end
     } else if (letter === ')') {
       keep()
@@ -29,8 +43,11 @@ function pick(value: unknown, fields: Fields): unknown {
   if (Array.isArray(value)) return value.map(item => pick(item, fields))
   if (typeof value !== 'object' || value === null) return value
   const record = value as Record<string, unknown>
+  const wanted = [...fields].filter(([name]) => name in record || !OF_SOME_CONCEPTS.has(name))
+  const unknown = wanted.find(([name]) => !(name in record))
+  if (unknown) throw unknownField(unknown[0])
   return Object.fromEntries(
-    [...fields].map(([name, inner]) => [name, inner ? pick(record[name] ?? null, inner) : (record[name] ?? null)]),
+    wanted.map(([name, inner]) => [name, inner ? pick(record[name] ?? null, inner) : (record[name] ?? null)]),
   )
 }
 

@@ -60,17 +60,17 @@ describe.each(['online', 'chrome-app'] as const)('a save, %s', platform => {
     const { atServer, current, device, page, save } = await withNote({ platform })
     await save()
     const { encounterUuid, patientUuid } = current()
-    const weight = { uuid: generateUuid(), concept: { uuid: conceptUuid('Weight'), name: 'Weight' }, value: 50 }
+    const skin = { uuid: generateUuid(), concept: { uuid: conceptUuid('Examination Notes') }, value: 'Pale' }
     const marksAfter = async (marks: object) => {
       await page.encounterService.create({
         encounterUuid,
         patientUuid: patientUuid ?? '',
-        observations: [{ ...weight, ...marks }],
+        observations: [{ ...skin, ...marks }],
       })
       await atServer()
       const stored = device.server.hospital.encounters.find(encounterUuid ?? '')?.observations
       return stored
-        ?.filter(({ concept, voided }) => concept.uuid === weight.concept.uuid && !voided)
+        ?.filter(({ concept, voided }) => concept.uuid === skin.concept.uuid && !voided)
         .map(({ comment, interpretation }) => [comment, interpretation])
     }
     expect(await marksAfter({ comment: 'Dressed', interpretation: 'ABNORMAL' })).toEqual([['Dressed', 'ABNORMAL']])

@@ -36,10 +36,10 @@ it('groups each template by itself and the values of a form together, behind the
     anObservation(name, id, { formFieldPath: `Triage.2/${id}-0`, interpretation })
   const vitals = () => group('Vitals', anObservation('Pulse', 80))
   const observations = [
-    onForm('Pulse', 1, 'ABNORMAL'),
+    onForm('Pulse', 1, 'HIGH'),
     vitals(),
     anObservation('Advice', ''),
-    onForm('Weight', 2),
+    onForm('Weight', 2, 'NORMAL'),
     vitals(),
   ]
   const signs = ['Fits', 'Bleeding'].map(name =>

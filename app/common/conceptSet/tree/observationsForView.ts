@@ -1,6 +1,7 @@
 import type { Concept } from '../../domain/conceptMapper'
 import type { ObservationSource } from '../../domain/observationFilter'
 import type { ObservationRecord } from '../../records/encounter'
+import { saysAbnormal } from '../../ui/abnormal'
 import { recordNames } from '../../util/constants/constants'
 import { DateUtil } from '../../util/dates/dateUtil'
 import { groupBy } from '../../util/groupBy'
@@ -61,7 +62,7 @@ function createObservationForDisplay(entry: Entry, value: unknown, more = {}): O
 }
 
 /** A form marks the value itself as abnormal, where a template has a member for it. */
-const markOf = ({ interpretation }: Entry) => (interpretation === 'ABNORMAL' ? { abnormalObs: { value: true } } : {})
+const markOf = ({ interpretation }: Entry) => (saysAbnormal(interpretation) ? { abnormalObs: { value: true } } : {})
 
 function detailsForDisplay(entry: Entry): ObservationDisplayRecord[] {
   const members = liveMembers(entry)

@@ -137,7 +137,7 @@ it('draws each kind of value, and tells what is abnormal in a word', async () =>
       ...concept('Pulse', { units: '/min', lowNormal: 60 }),
       hiNormal: 100,
       abnormal: false,
-      interpretation: 'ABNORMAL',
+      interpretation: 'CRITICALLY_LOW',
       ...signed,
     }),
     anObservation('Note', '<b>pale</b>', { comment: 'Seen by lamp', ...signed }),

@@ -500,7 +500,9 @@ it.each([{ comment: 'At rest' }, { interpretation: 'ABNORMAL' }])(
     await push()
     const shown = (encounter: EncounterTransaction | undefined) =>
       withoutVoided(encounter?.observations ?? []).flatMap(({ groupMembers = [] }) =>
-        groupMembers.map(each => [textOf(each), each.comment || each.interpretation || '']).sort(),
+        groupMembers
+          .map(each => [textOf(each), each.comment || (each.groupMembers?.length && each.interpretation) || ''])
+          .sort(),
       )
     await screen.expectEverywhere(shown, [
       ['(72)', Object.values(mark)[0]],

@@ -24,7 +24,11 @@ interface Services extends ServerServices, ProviderSources {
 }
 
 const OF_TYPE =
-  'custom:(uuid,provider,visit:(uuid,startDatetime,stopDatetime),obs:(uuid,concept:(uuid,name),groupMembers:(id,uuid,obsDatetime,value)))'
+  'custom:(uuid,encounterProviders:(provider:(uuid,person:(preferredName:(display)))),visit:(uuid,startDatetime,stopDatetime),obs:(uuid,concept:(uuid,name),groupMembers:(id,uuid,obsDatetime,value)))'
+
+interface WithProviders {
+  readonly encounterProviders?: readonly { readonly provider?: object | null }[] | null
+}
 
 /** Only what names its encounter says that this was saved. */
 const isSaved = (data: unknown) => isRecord(data) && typeof data.encounterUuid === 'string'
@@ -137,12 +141,18 @@ export class EncounterService implements EncounterDomainService {
     return this.get<EncounterTransaction>(this.addressOf(encounterUuid), { includeAll: true })
   }
 
-  getEncountersForEncounterType(patient: string, encounterType: string) {
+  /** Each with the first of its providers as `provider`. */
+  async getEncountersForEncounterType(patient: string, encounterType: string) {
     const { constants, http } = this.services
-    return http.get<Results<object>>(constants.encounterUrl, {
+    const answer = await http.get<Results<WithProviders>>(constants.encounterUrl, {
       params: { patient, encounterType, v: OF_TYPE },
       accepts: hasList('results'),
     })
+    const results = answer.data.results.map(({ encounterProviders, ...encounter }) => ({
+      ...encounter,
+      provider: encounterProviders?.[0]?.provider ?? null,
+    }))
+    return { ...answer, data: { ...answer.data, results } }
   }
 
   async getDigitized(patient: string) {

@@ -2,6 +2,7 @@ import { asValue } from 'awilix'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { conceptUuid } from '../../../../sandbox/server/hospital/dictionary'
 import { locationNamed } from '../../../../sandbox/server/hospital/locations'
+import { uuidOf } from '../../../../sandbox/server/hospital/seed'
 import { aDevice, type DevicePage, type TestDevice } from '../../../../tests/device/testDevice'
 import type { EncounterTransaction, ObservationRecord } from '../../records/encounter'
 import { aPatient, people } from '../../records/testRecords'
@@ -10,6 +11,7 @@ import { referenceKeys } from '../device/configurationService'
 /** Somebody without a past in the hospital. */
 const asha = aPatient({ nationalId: '44-9' })
 const patientUuid = asha.uuid
+const onDuty = uuidOf('provider', 'doctor')
 const OPD = String(locationNamed('OPD')?.uuid)
 const clinicalAppConfigService = { getAllConceptsConfig: () => ({}) }
 
@@ -21,7 +23,7 @@ beforeEach(async () => {
     services: [{ clinicalAppConfigService: asValue(clinicalAppConfigService) }],
   })
   services = await device.logIn('doctor')
-  services.session.currentProvider = { uuid: 'on-duty', name: 'Dr. Rai' }
+  services.session.currentProvider = { uuid: onDuty, name: 'Prakash Dhami' }
   device.server.hospital.register({ patient: asha })
   device.server.journal.clear()
 })
@@ -79,7 +81,7 @@ describe('after a consultation, the online client', () => {
       groupMembers: [],
     }
     const [sent] = device.server.journal.sentTo('zanvikencounter')
-    expect(sent?.body).toHaveProperty('providers', [{ uuid: 'on-duty' }])
+    expect(sent?.body).toHaveProperty('providers', [{ uuid: onDuty }])
     expect(sent?.body).toHaveProperty('observations.0.groupMembers', [pulse])
   })
 
@@ -87,7 +89,7 @@ describe('after a consultation, the online client', () => {
     const { configurations, encounterService: encounters } = services
     const encounterType = String(saved.encounterTypeUuid)
     await expectOf(
-      encounters.find({ patientUuid, providerUuids: ['on-duty'] }),
+      encounters.find({ patientUuid, providerUuids: [onDuty] }),
       { data: { encounterUuid } },
       'POST /zanvikencounter/find',
     )
@@ -97,10 +99,11 @@ describe('after a consultation, the online client', () => {
       `GET /zanvikencounter/${encounterUuid}`,
       { includeAll: 'true' },
     )
+    const provider = { uuid: onDuty, person: { preferredName: { display: 'Prakash Dhami' } } }
     const ofType = { patient: patientUuid, encounterType, v: anyText }
     await expectOf(
       encounters.getEncountersForEncounterType(patientUuid, encounterType),
-      { data: { results: among({ uuid: encounterUuid }) } },
+      { data: { results: among({ uuid: encounterUuid, provider }) } },
       'GET /encounter',
       ofType,
     )

@@ -10,6 +10,7 @@ export const drugs = medicines.map(({ name, form, concept }) => ({
   name,
   display: name,
   form,
+  strength: null,
   dosageForm: { uuid: uuidOf('dosage form', form), display: form },
   concept: { uuid: conceptUuid(concept), name: concept, display: concept },
   retired: false,

@@ -86,7 +86,7 @@ export class Encounters {
     const about = this.circumstancesOf(sent, at, user)
     const prescriptions = this.prescribe(sent, about)
     const lists = {
-      observations: layObservations(stored?.observations ?? [], sent.observations ?? [], about),
+      observations: layObservations(stored?.observations ?? [], sent.observations ?? [], about, this.habits),
       zanvikDiagnoses: layDiagnoses(stored?.zanvikDiagnoses ?? [], sent.zanvikDiagnoses ?? [], about),
       orders: layTestOrders(stored?.orders ?? [], sent.orders ?? [], at, about),
       drugOrders: prescriptions.filter(order => order.encounterUuid === about.encounterUuid),
@@ -105,7 +105,7 @@ export class Encounters {
       encounterType: type.name,
       encounterTypeUuid: type.uuid,
       locationName: location?.name ?? null,
-      disposition: layDisposition(stored?.disposition, sent.disposition, about),
+      disposition: layDisposition(stored?.disposition, sent.disposition, about, this.habits),
     }
     this.visits.enter(visit.uuid, saved.encounterUuid, `${type.name} ${about.encounterDateTime.slice(0, 10)}`)
     return this.keep(saved, prescriptions)

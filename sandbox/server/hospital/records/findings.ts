@@ -4,9 +4,12 @@ import type { DiagnosisRecord, EncounterTransaction, ObservationRecord } from '.
 import { InvalidSubmission } from '../../http/answers'
 import { momentOf, serverDate } from '../dates'
 import { conceptByUuid } from '../dictionary'
+import type { Habits } from '../habits'
 import { type Circumstances, conceptInEncounter, valueInEncounter } from './observationRecord'
 
 interface Limits {
+  readonly lowNormal?: number | null
+  readonly hiNormal?: number | null
   readonly lowAbsolute?: number | null
   readonly hiAbsolute?: number | null
   readonly allowDecimal?: boolean
@@ -31,35 +34,51 @@ function refuseImpossible({ concept: { uuid }, value, voided }: ObservationRecor
   if (isImpossible?.()) throw new InvalidSubmission(`${concept.name.name} can't be ${JSON.stringify(value)}`, 'value')
 }
 
-/** An observation as a save leaves it, under the identifier that it came with. */
+/** An observation as a save leaves it, under the identifier that it came with. Marks that it doesn't name it takes away. */
 function written(
   known: ObservationRecord | undefined,
   entry: ObservationRecord,
   about: Circumstances,
+  habits: FindingHabits,
 ): ObservationRecord {
   refuseImpossible(entry)
   return {
-    comment: null,
-    interpretation: null,
     ...known,
     ...entry,
+    comment: entry.comment ?? null,
+    interpretation: entry.interpretation ?? null,
+    status: entry.status ?? 'FINAL',
     uuid: entry.uuid || randomUUID(),
     concept: conceptInEncounter(entry.concept.uuid) ?? entry.concept,
     value: valueInEncounter(entry.value) ?? null,
     voided: false,
-    groupMembers: layObservations(known?.groupMembers ?? [], entry.groupMembers ?? [], about),
+    groupMembers: layObservations(known?.groupMembers ?? [], entry.groupMembers ?? [], about, habits),
     observationDateTime: entry.observationDateTime ?? known?.observationDateTime ?? about.encounterDateTime,
     ...about,
   }
 }
 
-const recordedIn = ({ value, comment, interpretation, observationDateTime, groupMembers }: ObservationRecord) =>
+const recordedIn = ({ value, comment, interpretation, status, ...entry }: ObservationRecord) =>
   JSON.stringify([
-    groupMembers?.length ? null : ((value as { uuid?: string } | null)?.uuid ?? String(value ?? '')),
+    entry.groupMembers?.length ? null : ((value as { uuid?: string } | null)?.uuid ?? String(value ?? '')),
     comment || null,
     interpretation || null,
-    Number(momentOf(observationDateTime)),
+    status || 'FINAL',
+    Number(momentOf(entry.observationDateTime)),
   ])
+
+type FindingHabits = Pick<Habits, 'ratesNumbers'>
+
+/** Where a number lies, whatever was sent with it. */
+function rated(observation: ObservationRecord, { ratesNumbers }: FindingHabits): ObservationRecord {
+  const concept = conceptByUuid(observation.concept.uuid)
+  const { value } = observation
+  if (!ratesNumbers || (concept?.datatype as NamedRecord | undefined)?.name !== 'Numeric' || !value) return observation
+  const { lowNormal, hiNormal } = concept as Limits
+  const number = Number(value)
+  const interpretation = number > (hiNormal ?? number) ? 'HIGH' : number < (lowNormal ?? number) ? 'LOW' : 'NORMAL'
+  return { ...observation, interpretation }
+}
 
 /** As it lies in the database, whatever was sent and answered. */
 const inDatabase = (observation: ObservationRecord): ObservationRecord => ({
@@ -93,16 +112,18 @@ export function layObservations(
   stored: readonly ObservationRecord[],
   sent: readonly ObservationRecord[],
   about: Circumstances,
+  habits: FindingHabits,
 ): ObservationRecord[] {
   const kept = [...stored]
   for (const entry of sent) {
     const at = entry.uuid ? kept.findIndex(({ uuid }) => uuid === entry.uuid) : -1
     const known = kept[at]
-    if (!known && !entry.voided) kept.push(written(undefined, entry, about))
+    if (!known && !entry.voided) kept.push(rated(written(undefined, entry, about, habits), habits))
     if (!known || known.voided) continue
-    const next = entry.voided ? voided(known) : written(known, entry, about)
+    const next = entry.voided ? voided(known) : written(known, entry, about, habits)
     const isEdited = recordedIn(next) !== recordedIn(inDatabase(known))
-    kept[at] = isEdited ? copyOf(next, known) : { ...known, voided: next.voided, groupMembers: next.groupMembers }
+    const copy = { ...copyOf(next, known), status: 'AMENDED' }
+    kept[at] = isEdited ? rated(copy, habits) : { ...known, voided: next.voided, groupMembers: next.groupMembers }
     if (isEdited) kept.push(voided(known))
   }
   return kept
@@ -149,13 +170,19 @@ export const withoutVoidedNotes = (disposition: Disposition): Disposition =>
   disposition && { ...disposition, additionalObs: withoutVoided(disposition.additionalObs ?? []) }
 
 /** Where the patient goes next, as the latest save has it. */
-export function layDisposition(stored: Disposition, sent: Disposition, about: Circumstances): Disposition {
+export function layDisposition(
+  stored: Disposition,
+  sent: Disposition,
+  about: Circumstances,
+  habits: FindingHabits,
+): Disposition {
   if (!sent) return stored ?? null
   const { existingObs = stored?.existingObs ?? randomUUID(), additionalObs = [] } = sent
   const notes = layObservations(
     (stored?.additionalObs ?? []) as ObservationRecord[],
     additionalObs as ObservationRecord[],
     about,
+    habits,
   )
   return {
     ...stored,

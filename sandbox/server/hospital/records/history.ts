@@ -172,6 +172,7 @@ export function pastVisit(person: Villager, visit: number): VisitRecord {
   }
   return {
     uuid: pastVisitUuid(person.number, visit),
+    visitId: person.number * 10 + visit,
     display: `OPD @ OPD - ${serverDate(start).slice(0, 10)}`,
     patient: { uuid: person.uuid, display: `${person.identifier} - ${person.givenName} ${person.familyName}`.trim() },
     visitType: visitTypes[0],

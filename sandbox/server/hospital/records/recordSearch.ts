@@ -37,11 +37,34 @@ const nameOf = ({ concept }: ObservationRecord) => String(concept.name)
 export const everyObservation = (observations: readonly ObservationRecord[]): ObservationRecord[] =>
   observations.flatMap(entry => [entry, ...everyObservation(entry.groupMembers ?? [])])
 
+const numberOf = (uuid = '') => Number.parseInt(uuid.slice(0, 8), 16)
+
 /** The plain resource has another name for the time than an encounter transaction. */
 export const obsResource = (observation: ObservationRecord): ObservationRecord => ({
   ...observation,
+  id: numberOf(observation.uuid),
   obsDatetime: observation.observationDateTime,
   groupMembers: observation.groupMembers?.map(obsResource),
+})
+
+const providerResource = ({ uuid, name }: NamedRecord) => ({
+  provider: { uuid, display: name, name, person: { display: name, preferredName: { display: name } } },
+})
+
+/** An encounter as a plain resource, without its visit. */
+export const encounterResource = (encounter: EncounterTransaction) => ({
+  uuid: encounter.encounterUuid,
+  display: encounter.encounterType,
+  encounterDatetime: encounter.encounterDateTime,
+  encounterType: { uuid: encounter.encounterTypeUuid, display: encounter.encounterType },
+  encounterProviders: encounter.providers?.map(providerResource) ?? [],
+  orders: [...(encounter.orders ?? []), ...(encounter.drugOrders ?? [])].map(order => ({
+    orderType: null,
+    voided: false,
+    ...order,
+  })),
+  obs: withoutVoided(encounter.observations ?? []).map(obsResource),
+  voided: false,
 })
 
 export const leavesOf = (observations: readonly ObservationRecord[]): ObservationRecord[] =>

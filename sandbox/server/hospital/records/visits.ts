@@ -8,6 +8,9 @@ import type { Population } from '../people/population'
 import { visitTypes } from '../registry'
 import { PastRecords, pastVisit, pastVisitUuid } from './history'
 
+/** Above those of the past. */
+const FIRST_NUMBER = 1_000_000
+
 interface NewVisit {
   readonly patientUuid: string
   readonly type: string
@@ -60,6 +63,7 @@ export class Visits {
     const isPast = start.getTime() < Number(clock.now()) - day
     return this.write({
       uuid: randomUUID(),
+      visitId: FIRST_NUMBER + this.written.size,
       display: `${visitType.name} @ ${location?.name} - ${serverDate(start).slice(0, 10)}`,
       patient: { uuid: patientUuid },
       visitType,

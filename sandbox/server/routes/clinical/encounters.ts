@@ -2,7 +2,7 @@ import type { EncounterTransaction, ObservationRecord } from '../../../../app/co
 import { clock, momentOf } from '../../hospital/dates'
 import type { Hospital } from '../../hospital/hospital'
 import { withoutVoided, withoutVoidedNotes } from '../../hospital/records/findings'
-import { encountersIn, obsResource } from '../../hospital/records/recordSearch'
+import { encounterResource, encountersIn } from '../../hospital/records/recordSearch'
 import { listed, type Request, type Routes } from '../../http/answers'
 import { core, V1 } from '../../http/paths'
 
@@ -98,13 +98,11 @@ export const encounterRoutes = (hospital: Hospital): Routes => {
       const found = hospital.encounters
         .of(patient)
         .filter(entry => !encounterType || entry.encounterTypeUuid === encounterType)
-      const resourceOf = ({ encounterUuid, providers, visitUuid, observations }: EncounterTransaction) => ({
-        uuid: encounterUuid,
-        provider: providers?.[0] && { ...providers[0], preferredName: { display: providers[0].name } },
-        visit: hospital.visits.find(visitUuid ?? ''),
-        obs: withoutVoided(observations ?? []).map(obsResource),
+      const withVisit = (entry: EncounterTransaction) => ({
+        ...encounterResource(entry),
+        visit: hospital.visits.find(entry.visitUuid ?? ''),
       })
-      return listed(request, found.map(resourceOf))
+      return listed(request, found.map(withVisit))
     },
     [`GET ${V1}/encounter/:uuid`]: request => {
       const encounter = hospital.encounters.find(request.req.param('uuid') ?? '')

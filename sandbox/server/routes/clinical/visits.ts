@@ -2,6 +2,7 @@ import type { EncounterTransaction, VisitRecord } from '../../../../app/common/r
 import { clock, serverDate } from '../../hospital/dates'
 import type { Hospital } from '../../hospital/hospital'
 import { withAdmissionStatus } from '../../hospital/records/admissionStatus'
+import { encounterResource } from '../../hospital/records/recordSearch'
 import { visitTypes } from '../../hospital/registry'
 import { listed, type Request, type Routes, represented } from '../../http/answers'
 import { core, V1 } from '../../http/paths'
@@ -18,11 +19,11 @@ export const visitRoutes = (hospital: Hospital): Routes => {
     visits.find(request.req.param('uuid') ?? request.req.query('visitUuid') ?? '')
   const end = (visit: VisitRecord | undefined) =>
     visit && visits.write({ ...visit, stopDatetime: serverDate(clock.now()) })
+  const encountersOf = (visit: VisitRecord) =>
+    ((visit.encounters ?? []) as { uuid: string }[]).flatMap(({ uuid }) => encounters.find(uuid) ?? [])
   /** The encounter of a kind that belongs to a visit, by which a stay in the hospital begins or ends. */
   const details = (visit: VisitRecord, type: string) => {
-    const found = ((visit.encounters ?? []) as { uuid: string }[])
-      .map(({ uuid }) => encounters.find(uuid))
-      .find(entry => entry?.encounterType === type)
+    const found = encountersOf(visit).find(entry => entry.encounterType === type)
     return found
       ? { uuid: found.encounterUuid, date: found.encounterDateTime, provider: found.providers?.[0]?.name, notes: null }
       : null
@@ -44,7 +45,13 @@ export const visitRoutes = (hospital: Hospital): Routes => {
       const visit = named(request)
       return visit && visits.write({ ...visit, ...(await request.req.json<Partial<VisitRecord>>()), uuid: visit.uuid })
     },
-    [`GET ${V1}/visit/:uuid`]: request => represented(request, withAdmissionStatus(named(request), encounters)),
+    [`GET ${V1}/visit/:uuid`]: request => {
+      const visit = withAdmissionStatus(named(request), encounters)
+      // A visit as it is kept only names its encounters.
+      return request.req.query('v')?.startsWith('custom:')
+        ? represented(request, visit && { ...visit, encounters: encountersOf(visit).map(encounterResource) })
+        : visit
+    },
     [`GET ${core}/visit/summary`]: request => {
       const visit = named(request)
       if (!visit) return undefined

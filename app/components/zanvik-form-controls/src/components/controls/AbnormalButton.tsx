@@ -1,3 +1,4 @@
+import { saysAbnormal } from '../../../../../common/ui/abnormal'
 import type { ValueRecord } from '../../contracts'
 import { useForm } from '../formContext'
 import { texts } from '../texts'
@@ -10,7 +11,7 @@ interface AbnormalButtonProps {
 /** Marks a value as abnormal by hand, until the value changes. */
 export function AbnormalButton({ value: { value, interpretation }, onChange }: AbnormalButtonProps) {
   const { translate } = useForm()
-  const isAbnormal = interpretation === 'ABNORMAL'
+  const isAbnormal = saysAbnormal(interpretation)
   return (
     <button
       type="button"
