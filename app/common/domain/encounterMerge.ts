@@ -1,7 +1,7 @@
 import type { EncounterTransaction, ObservationFates } from '../records/encounter'
 import { sameRecord, without } from '../util/sameRecord'
 import { diagnosesSince, isUnsentDiagnosis, layDiagnosis } from './merge/diagnoses'
-import { withKnownNotes, withSentDisposition } from './merge/disposition'
+import { dispositionSince, layDisposition, unsentDisposition, withSentDisposition } from './merge/disposition'
 import { withKnownNames, withPresentNames, withSavedSince } from './merge/drugs/drugAnswers'
 import { DrugCourses } from './merge/drugs/drugCourses'
 import { withLocalUuids } from './merge/drugs/drugOrderMerge'
@@ -44,7 +44,7 @@ function firstSave(saved: EncounterTransaction): EncounterTransaction {
   return {
     ...saved,
     ...(orders && { orders: orders.filter(isUnsentOrder).reduce<Lists['orders']>(layTestOrder, sentOrders) }),
-    ...(disposition && { disposition: withKnownNotes(disposition, null) }),
+    ...(disposition && { disposition: layDisposition(null, disposition) }),
   }
 }
 
@@ -58,7 +58,7 @@ function laterSave(stored: EncounterTransaction, saved: EncounterTransaction): E
     zanvikDiagnoses: entries.zanvikDiagnoses.reduce(layDiagnosis, before.zanvikDiagnoses),
     orders: withdrawingEach(before.orders, entries.orders).reduce(layTestOrder, before.orders),
     drugOrders: before.drugOrders,
-    ...(saved.disposition && { disposition: withKnownNotes(saved.disposition, stored.disposition) }),
+    ...(saved.disposition && { disposition: layDisposition(stored.disposition, saved.disposition) }),
     context: { ...stored.context, ...given(saved.context) },
     extensions: extensionsOf(stored, saved),
     encounterTypeUuid: saved.encounterTypeUuid,
@@ -97,7 +97,7 @@ export function unsentPart({
   const { zanvikDiagnoses, orders, drugOrders } = listsOf(stored)
   return {
     ...stored,
-    ...(disposition && { disposition: disposition.isSent ? null : { ...disposition, isSent: undefined } }),
+    ...(disposition && { disposition: unsentDisposition(disposition) }),
     zanvikDiagnoses: zanvikDiagnoses.filter(isUnsentDiagnosis),
     orders: orders.filter(isUnsentOrder),
     drugOrders: drugOrders.filter(isUnsentOrder),
@@ -154,12 +154,12 @@ export function mergeServerAnswer(
   const changedFields = Object.entries(record).filter(
     ([field, value]) => !(field in lists) && !sameRecord(value, sent[field]),
   )
-  const isNewDisposition = disposition && !disposition.isSent && !sameRecord(disposition, sent.disposition)
+  const newDisposition = dispositionSince(sent.disposition, disposition, answer.disposition)
   const merged = {
     ...answer,
     ...Object.fromEntries(changedFields),
     ...lists,
-    ...(isNewDisposition && { disposition: withKnownNotes(disposition, answer.disposition) }),
+    ...(newDisposition && { disposition: newDisposition }),
     encounterTypeUuid: current.encounterTypeUuid,
     newObservations: current.newObservations?.filter(uuid => !sent.newObservations?.includes(uuid)),
   }

@@ -3,8 +3,9 @@ import { sameRecord, without } from '../../util/sameRecord'
 import { type Lay, replaced } from './lay'
 
 /*
- * What becomes of an ordered test, from the save to the server's answer. Orders are matched by their test, because a screen
- * that was opened before the server answered still names them as new ones.
+ * What becomes of an ordered test, from the save to the server's answer. A test stands once in an encounter, as a screen shows
+ * it. Orders are matched by their test, because a screen that was opened before the server answered still names them as new
+ * ones.
  */
 
 type Tests = readonly TestOrderRecord[]
@@ -17,8 +18,7 @@ export const isStandingOrderOf =
   (order: TestOrderRecord) =>
     isStanding(order) && order.concept.uuid === concept.uuid
 
-export const standingOrderOf = (orders: readonly TestOrderRecord[], test: TestOrderRecord) =>
-  orders.find(isStandingOrderOf(test))
+export const standingOrderOf = (orders: Tests, test: TestOrderRecord) => orders.find(isStandingOrderOf(test))
 
 /** The order that withdraws a test, whether or not the server has it. */
 export const withdrawalOf = ({ concept, commentToFulfiller, urgency }: TestOrderRecord): TestOrderRecord => ({
@@ -32,9 +32,9 @@ export const withdrawalOf = ({ concept, commentToFulfiller, urgency }: TestOrder
  * A consultation tells the urgency only of tests that its orders tab has shown: one that it doesn't tell stays. The
  * server answers "ROUTINE" for none.
  */
-function instructionsOf({ commentToFulfiller, urgency: told }: TestOrderRecord, earlier?: TestOrderRecord) {
-  const urgency = told === undefined ? earlier?.urgency : told
-  return { commentToFulfiller: commentToFulfiller || null, urgency: (urgency !== 'ROUTINE' && urgency) || null }
+function instructionsOf({ commentToFulfiller, urgency }: TestOrderRecord, earlier?: TestOrderRecord) {
+  const known = urgency === undefined ? earlier?.urgency : urgency
+  return { commentToFulfiller: commentToFulfiller || null, urgency: (known !== 'ROUTINE' && known) || null }
 }
 
 /** Whether two orders ask for one test in the same way, however the server writes that. */
@@ -42,22 +42,24 @@ export const isSameTestOrder = (one: TestOrderRecord, other: TestOrderRecord) =>
   one.concept.uuid === other.concept.uuid && sameRecord(instructionsOf(one), instructionsOf(other))
 
 /** Whether an entry of a save says of its test only what these orders say already. */
-export function repeatsStandingTest(orders: readonly TestOrderRecord[], newer: TestOrderRecord): boolean {
+export function repeatsStandingTest(orders: Tests, newer: TestOrderRecord): boolean {
   const old = standingOrderOf(orders, newer)
   return old !== undefined && isStanding(newer) && sameRecord(instructionsOf(newer, old), instructionsOf(old))
 }
 
-/** The server refuses to change an order that has ended, and the whole encounter with it. */
-function changesWhatHasEnded(
-  entries: readonly TestOrderRecord[],
-  { action, previousOrderUuid: changed }: TestOrderRecord,
-): boolean {
-  if (action !== 'REVISE' && action !== 'DISCONTINUE') return false
-  return !changed || entries.some(({ uuid, previousOrderUuid }) => uuid === changed || previousOrderUuid === changed)
+/**
+ * What a save adds for a test that doesn't stand, as when a colleague has withdrawn it: a new order, but no change of the one
+ * that has ended. The server would refuse that, and the whole encounter with it.
+ */
+function besideWithdrawn(entries: Tests, newer: TestOrderRecord): Tests {
+  const { action, previousOrderUuid: changed } = newer
+  if (action !== 'REVISE' && action !== 'DISCONTINUE') return [newer]
+  const hasEnded = entries.some(({ uuid, previousOrderUuid }) => uuid === changed || previousOrderUuid === changed)
+  return changed && !hasEnded ? [newer] : []
 }
 
 /** What takes the place of a standing order when a save names its test again. */
-function inPlaceOf(old: TestOrderRecord, newer: TestOrderRecord): readonly TestOrderRecord[] {
+function inPlaceOf(old: TestOrderRecord, newer: TestOrderRecord): Tests {
   const atServer = old.uuid || old.previousOrderUuid
   if (newer.action === 'DISCONTINUE') return atServer ? [{ ...withdrawalOf(newer), previousOrderUuid: atServer }] : []
   const instructions = instructionsOf(newer, old)
@@ -69,22 +71,17 @@ function inPlaceOf(old: TestOrderRecord, newer: TestOrderRecord): readonly TestO
   ]
 }
 
-/**
- * A test stands once in an encounter, as a screen shows it: its revision or withdrawal takes the place of the order at
- * the server.
- * Orders are matched by their test, because a screen that was opened before the server answered still names them as new
- * ones.
- */
+/** A revision or withdrawal takes the place of the order that it changes. */
 export const layTestOrder: Lay<TestOrderRecord> = (entries, newer) => {
   const withdrawn = newer.action === 'DISCONTINUE' ? newer.previousOrderUuid : undefined
   const named = withdrawn && entries.find(order => isStanding(order) && order.uuid === withdrawn)
   const old = named || standingOrderOf(entries, newer)
   if (old) return replaced(entries, old, ...inPlaceOf(old, newer))
-  return changesWhatHasEnded(entries, newer) ? entries : [...entries, newer]
+  return [...entries, ...besideWithdrawn(entries, newer)]
 }
 
 /** Two people may have ordered a test that a screen shows once. Who withdraws it there wants it not done at all. */
-export const withdrawingEach = (stored: readonly TestOrderRecord[], saved: readonly TestOrderRecord[]) =>
+export const withdrawingEach = (stored: Tests, saved: Tests) =>
   saved.flatMap(newer => {
     const standing = newer.action === 'DISCONTINUE' ? stored.filter(isStandingOrderOf(newer)) : []
     return standing.length < 2 ? [newer] : standing.map(({ uuid }) => ({ ...newer, previousOrderUuid: uuid }))
@@ -101,6 +98,26 @@ export function testOrdersSince(posted: Tests, current: Tests, atServer: Tests) 
   return [...withdrawn.map(withdrawalOf), ...without(current, posted)]
     .filter(order => !isDone(order))
     .reduce(layTestOrder, atServer)
+}
+
+/**
+ * What another try has to say of the tests, when an earlier one has `arrived`: a test that the screen no longer names stands
+ * as it was `loaded`, and one that the earlier try has withdrawn can only be ordered again.
+ */
+export function testsOfNextTry(chosen: Tests, arrived: Tests, loaded: Tests): Tests {
+  const isOf = (order: TestOrderRecord) => (other: TestOrderRecord) => other.concept.uuid === order.concept.uuid
+  const again = ({ concept, commentToFulfiller, urgency }: TestOrderRecord) => ({
+    concept,
+    commentToFulfiller,
+    urgency,
+  })
+  const undone = arrived.filter(old => !chosen.some(isOf(old)))
+  const withdrawn = arrived.filter(old => !isStanding(old))
+  const isAgain = (order: TestOrderRecord) => isStanding(order) && withdrawn.some(isOf(order))
+  return [
+    ...undone.flatMap(old => standingOrderOf(loaded, old) ?? []).map(again),
+    ...chosen.map(order => (isAgain(order) ? again(order) : order)),
+  ]
 }
 
 /**

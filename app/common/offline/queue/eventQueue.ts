@@ -73,15 +73,15 @@ export class EventQueue implements PushQueue {
 
   moveToErrorQueue(item: QueueItem): Promise<QueueItem> {
     return this.database.change(async items => {
-      const { data, posted, settled, refusals, silences } = (await items.get(item.id)) ?? item
+      const { data, posted, taken, met } = (await items.get(item.id)) ?? item
       await items.delete(item.id)
-      return items.add(rowOf(data, { tube: 'error_queue', posted, settled, refusals, silences }))
+      return items.add(rowOf(data, { tube: 'error_queue', posted, taken, met }))
     })
   }
 
   async getRefused(): Promise<readonly PushEvent[]> {
     const refused = (await this.database.read(items => items.all())).filter(
-      item => item.tube === 'error_queue' || (item.refusals ?? 0) > 1,
+      item => item.tube === 'error_queue' || (item.met?.forbidden ?? 0) > 1,
     )
     return refused.map(({ data }) => data).filter(({ type }) => type !== 'Error')
   }
@@ -195,8 +195,7 @@ export class EventQueue implements PushQueue {
   }
 
   /**
-   * The event that still waits for this record, or a new one, reserved either way. One that is on its way gets a
-   * successor.
+   * The event that still waits for this record, or a new one, reserved either way: one that is on its way is another post's.
    */
   private hold(event: PushEvent): Promise<{ held: QueueRow; isNew: boolean; wasUnsent: boolean }> {
     return this.database.change(async items => {

@@ -31,12 +31,10 @@ export interface PostHistory {
    * its connection broke.
    */
   readonly posted?: SentParts
-  /** What the server has taken of a refused encounter: all but the orders that clash with those of others. */
-  readonly settled?: EncounterTransaction
-  /** How often the server has answered that it doesn't know or allow this. */
-  readonly refusals?: number
-  /** In how many runs it got no answer although the server answered other requests. */
-  readonly silences?: number
+  /** What the server has taken of an encounter of which it refuses the rest. */
+  readonly taken?: EncounterTransaction
+  /** How often it has met each trouble that may concern all records: "forbidden" or "dropped". */
+  readonly met?: Readonly<Record<string, number>>
 }
 
 export interface QueueItem extends PostHistory {

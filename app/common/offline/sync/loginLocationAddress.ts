@@ -23,7 +23,7 @@ const levelsOf = async (services: StoreChoice) =>
 export const loginLocationPlace = async (services: StoreChoice, location: Location): Promise<string> =>
   (await levelsOf(services)).map(({ addressField }) => location[addressField] ?? '').join('\n')
 
-/** The server's identifier of the place in which a login location lies; nothing when it can't be told. */
+/** The server's identifier of the place in which a login location lies; nothing when nobody knows. */
 export async function loginLocationAddress(services: Services, location: Location): Promise<string | undefined> {
   const levels = await levelsOf(services)
   const level = levels.findLastIndex(({ addressField }) => (location[addressField] ?? null) !== null)

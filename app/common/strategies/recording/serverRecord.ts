@@ -1,4 +1,4 @@
-import { withKnownNotes } from '../../domain/merge/disposition'
+import { layDisposition } from '../../domain/merge/disposition'
 import { everyObservation, standing } from '../../domain/merge/observations/observationContent'
 import { RepeatedObservations } from '../../domain/merge/observations/repeatedObservations'
 import { type LostTry, RepeatedSave } from '../../domain/merge/repeats/repeatedSave'
@@ -45,7 +45,7 @@ export class ServerRecord {
       : {}
     const observations = this.observations.toPost(draft.observations ?? [], atServer?.observations)
     if (!atServer) {
-      const noted = draft.disposition && withKnownNotes(draft.disposition, before.disposition)
+      const noted = draft.disposition && layDisposition(before.disposition, draft.disposition)
       return this.post(draft, { ...draft, disposition: noted, observations })
     }
     const repeated = new RepeatedSave(draft, hasArrived === false ? [] : lost, before, atServer, hasArrived)

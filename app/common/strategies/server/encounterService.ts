@@ -2,7 +2,7 @@ import type { EmptyEncounter } from '../../domain/emptyEncounter'
 import { reduceConcepts } from '../../domain/encounterBuild'
 import type { EncounterConfig } from '../../domain/encounterConfig'
 import { unsentPart } from '../../domain/encounterMerge'
-import { withoutOthersNotes, withSentDisposition } from '../../domain/merge/disposition'
+import { withPostedDisposition, withSentDisposition } from '../../domain/merge/disposition'
 import { postedAtOnce } from '../../domain/merge/drugs/drugOrderPosts'
 import { mayHavePassedOver, passedOver } from '../../domain/merge/observations/passedOver'
 import { sparingOthers, takesBack } from '../../domain/merge/observations/takenBack'
@@ -79,7 +79,7 @@ export class EncounterService implements EncounterDomainService {
     encounter.observations = posted
     const answer = await this.save(encounter)
     const observations = await this.passedOver(posted, answer.data)
-    const corrected = withoutOthersNotes(withoutRepeats(answer.data, encounter), encounter as EncounterTransaction)
+    const corrected = withPostedDisposition(withoutRepeats(answer.data, encounter), encounter as EncounterTransaction)
     if (observations.length === 0 && corrected === answer.data) return answer
     const rest = unsentPart(withSentDisposition(corrected))
     const { disposition, encounterDateTime, encounterUuid, orders, visitUuid, zanvikDiagnoses } = rest

@@ -1,8 +1,8 @@
 import type { DrugOrderRecord, EncounterTransaction, SentParts, TestOrderRecord } from '../../../records/encounter'
 import { asShown, mergeServerAnswer } from '../../encounterMerge'
 import { arrivedDiagnoses } from '../diagnoses'
+import { arrivedDisposition } from '../disposition'
 import { DrugCourses } from '../drugs/drugCourses'
-import { standing } from '../observations/observationContent'
 import { fatesOf } from '../observations/observationFates'
 import { isSameTestOrder } from '../testOrders'
 import { withoutRepeats } from './repeatedPost'
@@ -50,14 +50,9 @@ export function arrivedOf(
   const orders = found(isSameTestOrder, posted.orders, known.orders, atServer.orders)
   const drugOrders = found(isSameCourse, posted.drugOrders, known.drugOrders, atServer.drugOrders)
   const zanvikDiagnoses = arrivedDiagnoses(posted.zanvikDiagnoses, known.zanvikDiagnoses, atServer.zanvikDiagnoses)
-  // A colleague may have replaced the disposition since. But if the server has none, or still the note that the post took
-  // back, the rest is a colleague's and the post has got lost.
-  const notes = standing(atServer.disposition?.additionalObs).map(({ uuid }) => uuid)
-  const lacksDisposition =
-    !atServer.disposition ||
-    posted.disposition?.additionalObs?.some(({ uuid, voided }) => voided && notes.includes(uuid))
   const evidence = [orders.filter(({ action }) => action !== 'DISCONTINUE'), drugOrders, zanvikDiagnoses]
-  const disposition = !lacksDisposition && evidence.some(list => list?.length) ? posted.disposition : undefined
+  const hasOthers = evidence.some(list => list?.length)
+  const disposition = arrivedDisposition(posted.disposition, atServer.disposition, hasOthers)
   return { ...posted, orders, drugOrders, zanvikDiagnoses, disposition }
 }
 

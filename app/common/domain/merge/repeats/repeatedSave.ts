@@ -9,10 +9,11 @@ import type {
 import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
 import { sameRecord } from '../../../util/sameRecord'
 import { unsentPart } from '../../encounterMerge'
+import { dispositionOfNextTry } from '../disposition'
 import { DrugCourses } from '../drugs/drugCourses'
 import { changedBy, isStop } from '../drugs/drugOrderChanges'
 import { postedAtOnce } from '../drugs/drugOrderPosts'
-import { isStanding, standingOrderOf } from '../testOrders'
+import { testsOfNextTry } from '../testOrders'
 import { arrivedOf, mergeLostAnswer } from './lostPost'
 
 export const dayOfStop = ({ scheduledDate, dateActivated }: DrugOrderRecord) =>
@@ -106,7 +107,10 @@ export class RepeatedSave {
     const { encounterDateTime, visitUuid } = atServer
     const stops = arrived.drugOrders?.filter(isStop) ?? []
     const drugOrders = [...this.drugOrders.filter(order => !this.arrivedStopOf(order)), ...stops]
-    const entered = { drugOrders, orders: this.testOrders(), disposition: this.disposition() }
+    const earlier = this.tries.map(({ draft }) => draft.disposition)
+    const disposition = dispositionOfNextTry(draft.disposition, earlier, atServer.disposition)
+    const orders = testsOfNextTry(draft.orders ?? [], arrived.orders ?? [], this.loaded.orders ?? [])
+    const entered = { drugOrders, orders, disposition }
     const current = { ...draft, ...entered, observations: [], newObservations: [] }
     const rest = unsentPart(mergeLostAnswer(current, arrived, { ...atServer, observations: [] }))
     const unnamed = rest.drugOrders?.map(({ localUuid: _, dateActivated: __, ...order }) => order)
@@ -131,34 +135,5 @@ export class RepeatedSave {
     return isStop(order)
       ? this.arrived.drugOrders?.find(each => isStop(each) && changedBy(each) === changedBy(order))
       : undefined
-  }
-
-  /**
-   * A test that the screen no longer names is to stand as it was loaded. One that an earlier try has withdrawn can only be
-   * ordered again.
-   */
-  private testOrders() {
-    const [{ orders = [] }, { orders: arrived = [] }] = [this.draft, this.arrived]
-    const isOf = (order: TestOrderRecord) => (other: TestOrderRecord) => other.concept.uuid === order.concept.uuid
-    const undone = arrived.filter(old => !orders.some(isOf(old)))
-    const loaded = undone.flatMap(old => standingOrderOf(this.loaded.orders ?? [], old) ?? [])
-    const withdrawn = arrived.filter(old => !isStanding(old))
-    const again = ({ concept, commentToFulfiller, urgency }: TestOrderRecord) => ({
-      concept,
-      commentToFulfiller,
-      urgency,
-    })
-    const isAgain = (order: TestOrderRecord) => isStanding(order) && withdrawn.some(isOf(order))
-    return [...loaded.map(again), ...orders.map(order => (isAgain(order) ? again(order) : order))]
-  }
-
-  /** The same for where the patient goes next, and for the note that goes with it. */
-  private disposition(): EncounterTransaction['disposition'] {
-    const [{ disposition }, stored] = [this.draft, this.atServer.disposition]
-    const posted = this.tries.map(({ draft }) => draft.disposition).filter(each => each && each.code === stored?.code)
-    if (!stored || posted.length === 0) return disposition
-    if (!disposition) return { ...stored, voided: true }
-    if (disposition.additionalObs?.length || !posted.some(each => each?.additionalObs?.length)) return disposition
-    return { ...disposition, additionalObs: stored.additionalObs?.map(note => ({ ...note, voided: true })) }
   }
 }

@@ -8,7 +8,7 @@ import type { LogEvent } from '../eventLogService'
 import { kindOf } from './eventObjects'
 import type { Pull } from './pullServices'
 
-/** What an event has told of, read from the server and ready to be stored. */
+/** What an event has named, read from the server and ready to be stored. */
 export interface ReadObject {
   readonly eventUuid: string | null
   readonly category: string
@@ -39,9 +39,9 @@ export function widthOf({ isInitial, services }: Pull) {
 
 export async function readObject(pull: Pull, event: LogEvent): Promise<ReadObject> {
   const { constants, eventLogService } = pull.services
-  const told = { eventUuid: event.uuid ?? null, category: event.category }
+  const named = { eventUuid: event.uuid ?? null, category: event.category }
   const kind = kindOf(event.category)
-  if (!kind) return { ...told, path: event.object, writes: [] }
+  if (!kind) return { ...named, path: event.object, writes: [] }
   const uuid = event.object.match(constants.uuidRegex)?.[0] ?? ''
   // An encounter that was shared from elsewhere is read at the own server, like any other.
   const path =
@@ -54,7 +54,7 @@ export async function readObject(pull: Pull, event: LogEvent): Promise<ReadObjec
     if (plainAddress && failureStatus(failure) === 500) await read(`${constants[plainAddress]}/${uuid}?v=ref`)
     throw failure
   })
-  return { ...told, path, recordUuid: kind.recordUuid?.(data), writes: await kind.writes(data, pull, uuid) }
+  return { ...named, path, recordUuid: kind.recordUuid?.(data), writes: await kind.writes(data, pull, uuid) }
 }
 
 /** Any other failure, such as a lost connection or an ended session, would meet the other objects too. */
@@ -74,7 +74,7 @@ export async function readEvent(pull: Pull, event: LogEvent): Promise<ReadObject
     return read
   } catch (failure) {
     if (mayBeOwn(failure)) unread.note(object, failure.status)
-    // What this code fails over is told of when it is read again at the end.
+    // What this code fails over is reported when it is read again at the end.
     if (!isRefusal(failure) && !isPassed(pull, event, failure)) {
       unread.keep()
       throw failure

@@ -38,11 +38,11 @@ export async function storePatients(pull: Pull, patients: readonly PatientRecord
 
 function asRead(patient: PatientRecord, pull: Pull): ReadObject {
   const recordUuid = patient.uuid
-  const told = { eventUuid: null, category: 'patient', path: patientPath(recordUuid), recordUuid, writes: [] }
+  const named = { eventUuid: null, category: 'patient', path: patientPath(recordUuid), recordUuid, writes: [] }
   try {
-    return { ...told, writes: patientWrites(patient, pull) }
+    return { ...named, writes: patientWrites(patient, pull) }
   } catch (failure) {
     if (!isRefusal(failure)) throw failure
-    return postponed(told)
+    return postponed(named)
   }
 }

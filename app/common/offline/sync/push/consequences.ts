@@ -12,8 +12,10 @@ export type Reason =
   | 'dropped'
   /** The server doesn't know or allow this: all of it, or this record alone. */
   | 'forbidden'
-  /** The server won't have the record as it is. */
+  /** The server won't have the record, or a part of it, as it is. */
   | 'refused'
+  /** The server, or something in front of it, is in trouble of its own. */
+  | 'failed'
   /** It changes a patient whom the server has deleted or joined to another one. */
   | 'patientGone'
   /** The app itself fails over the record. */
@@ -37,10 +39,26 @@ export const CONSEQUENCES: Readonly<Record<Reason, Consequence>> = {
   dropped: { isLogged: true, record: 'stays', run: 'endsOnce' },
   forbidden: { isLogged: true, record: 'stays', run: 'endsOnce' },
   refused: { isLogged: true, record: 'isSetAside', run: 'goesOn' },
+  failed: { isLogged: true, record: 'isSetAside', run: 'goesOn' },
   patientGone: { isLogged: true, record: 'isGivenUp', run: 'goesOn' },
   unreadable: { isLogged: true, record: 'isSetAside', run: 'goesOn' },
   waits: { isLogged: false, record: 'stays', run: 'goesOn' },
 }
+
+/** What the server says of a record by the status of its answer. By any other failure it says nothing of it. */
+const REASONS_BY_STATUS: Readonly<Record<number, Reason>> = {
+  400: 'refused',
+  401: 'loggedOut',
+  403: 'forbidden',
+  404: 'forbidden',
+  409: 'refused',
+  500: 'refused',
+}
+
+/** The statuses by which the server refuses a record for what it holds. */
+export const REFUSED = Object.keys(REASONS_BY_STATUS)
+  .map(Number)
+  .filter(status => REASONS_BY_STATUS[status] === 'refused')
 
 export const isErrorLog = ({ data }: QueueItem) => data.type === 'Error'
 
@@ -57,6 +75,5 @@ export async function reasonOf(
   const status = failureStatus(failure) ?? NO_ANSWER
   if (status === NO_ANSWER && (await serverAnswers())) return 'dropped'
   if (status < 400) return 'offline'
-  if (status === 401) return 'loggedOut'
-  return status === 403 || status === 404 ? 'forbidden' : 'refused'
+  return REASONS_BY_STATUS[status] ?? 'failed'
 }

@@ -1,5 +1,5 @@
 import { mergeServerAnswer, unsentPart } from '../../../domain/encounterMerge'
-import { withoutOthersNotes } from '../../../domain/merge/disposition'
+import { withPostedDisposition } from '../../../domain/merge/disposition'
 import {
   asPosted,
   hasMoreThanDrugs,
@@ -21,13 +21,11 @@ import type { QueueItem } from '../../queue/pushEvent'
 import { storeOf } from '../../store/storeOf'
 import { readAtServer } from '../atServer'
 import { visitForLater } from '../visitOf'
+import { REFUSED } from './consequences'
 import { withKnownTypes } from './knownTypes'
 import type { LocalEncounter } from './localEncounter'
 import { askAfterPost } from './lostAnswer'
 import { AS_RECORD, type PushServices } from './pushServices'
-
-/** How the server answers to what a record holds. */
-const REFUSED: readonly number[] = [400, 409, 500]
 
 function partsOf(stored: EncounterTransaction): SentParts {
   const { orders, drugOrders, zanvikDiagnoses, observations, disposition } = unsentPart(stored)
@@ -36,8 +34,8 @@ function partsOf(stored: EncounterTransaction): SentParts {
 
 /** The posts by which one run sends one encounter: a single one, unless the server refuses something of it. */
 export class EncounterPosts {
-  /** All but the unsent drugs, as it stood when the server had taken it. */
-  private settled: EncounterTransaction | undefined
+  /** All but the unsent drugs, as it was when the server had taken it. */
+  private taken: EncounterTransaction | undefined
   private refusal: unknown
 
   /** @param failed What an earlier post has carried whose answer was no success. The server may have stored it. */
@@ -48,14 +46,14 @@ export class EncounterPosts {
     private failed: SentParts | undefined,
     private readonly repetitions: Set<number>,
   ) {
-    this.settled = item.settled
+    this.taken = item.taken
   }
 
   /** Fails with the server's first refusal, once it has all that it takes. The rest waits until somebody has settled it. */
   async send(): Promise<void> {
     if (await this.postTogether()) return
     await this.postApart()
-    await this.services.eventQueue.remember(this.item, { settled: this.settled })
+    await this.services.eventQueue.remember(this.item, { taken: this.taken })
     throw this.refusal
   }
 
@@ -99,7 +97,7 @@ export class EncounterPosts {
 
   /** Whether the server has this part now. Any other failure than a refusal is passed on. */
   private async isTaken(part: EncounterTransaction): Promise<boolean> {
-    if (sameRecord(part, this.settled)) return true
+    if (sameRecord(part, this.taken)) return true
     try {
       await this.post(part)
       return true
@@ -130,13 +128,13 @@ export class EncounterPosts {
     const whole = mayLack ? await readAtServer(services, sent.encounterUuid, sent.observations) : undefined
     const { unsaid, complete, fates } = whole ? passedOver(sent.observations, whole.observations) : {}
     const taken = unsaid?.length ? { ...data, observations: complete } : data
-    const answer = withoutOthersNotes(withoutRepeats(taken, sent), sent)
+    const answer = withPostedDisposition(withoutRepeats(taken, sent), sent)
     await local.change(current => {
       const merged = mergeServerAnswer(current, part, answer, fates)
-      const isSaid = [part, this.settled].some(
+      const isSaid = [part, this.taken].some(
         said => said && sameRecord(withUnsentOrders(said), withUnsentOrders(current)),
       )
-      this.settled = answer === data && isSaid ? withUnsentOrders(merged) : undefined
+      this.taken = answer === data && isSaid ? withUnsentOrders(merged) : undefined
       return merged
     })
     await eventQueue.remember(item, { posted: undefined })

@@ -5,7 +5,7 @@ type Services = Parameters<typeof readAtServer>[0]
 
 /**
  * Whether a post has arrived: the server stores it whole or not at all, and keeps the identifiers of what was `made` in
- * it. One alone would prove little where it is missing, because a server may drop a value. Nothing when it can't be told.
+ * it. One alone would prove little where it is missing, because a server may drop a value. Nothing when nobody knows.
  */
 async function hasArrived(services: Services, known: Observations, shown: Observations = [], made: readonly unknown[]) {
   const isMade = ({ uuid }: { readonly uuid?: string }) => made.includes(uuid)

@@ -128,9 +128,8 @@ export class PushRun {
    * server without such a log isn't offered the others of this run.
    */
   private async concernsAll(item: QueueItem, reason: Reason): Promise<boolean> {
-    const counter = reason === 'dropped' ? 'silences' : 'refusals'
-    const times = (item[counter] ?? 0) + 1
-    await this.services.eventQueue.remember(item, { [counter]: times })
+    const times = (item.met?.[reason] ?? 0) + 1
+    await this.services.eventQueue.remember(item, { met: { ...item.met, [reason]: times } })
     if (isErrorLog(item)) this.takesNoLogs ||= reason === 'forbidden'
     else this.failsSingleEvents ||= times > 1
     return !isErrorLog(item) && !this.failsSingleEvents
