@@ -133,7 +133,7 @@ describe('after a consultation, the online client', () => {
     )
     await expectOf(
       encounters.discharge({ patientUuid, encounterType: 'DISCHARGE' }),
-      { data: { encounterType: 'DISCHARGE', providers: [expect.objectContaining({ uuid: 'on-duty' })] } },
+      { data: { encounterType: 'DISCHARGE', providers: [expect.objectContaining({ uuid: onDuty })] } },
       'POST /discharge',
     )
     const reason = { reason: 'wrong patient' }
