@@ -1,28 +1,15 @@
 import type { Context, Hono } from 'hono'
-import type { ContentfulStatusCode } from 'hono/utils/http-status'
 import type { Account } from '../hospital/accounts'
+import { Refusal } from './refusal'
 import { represent } from './representation'
+
+export { Refusal }
 
 export type Environment = { Variables: { user: Account } }
 export type Request = Context<Environment>
 
 /** A handler answers a `Response`, or a value that is sent as JSON; undefined means that there is no such record. */
 export type Routes = Readonly<Record<string, (request: Request) => unknown>>
-
-/** A request turned down, in the form in which the server words its failures. */
-export class Refusal extends Error {
-  constructor(
-    readonly status: ContentfulStatusCode,
-    message: string,
-  ) {
-    super(message)
-  }
-
-  /** Only an administrator can have the details told. */
-  get body() {
-    return { error: { message: this.message, code: '', detail: '' } }
-  }
-}
 
 /** A record that breaks a rule. What is wrong is told by field; without one it concerns the whole record. */
 export class InvalidSubmission extends Refusal {

@@ -1,4 +1,4 @@
-import { Refusal } from './answers'
+import { Refusal } from './refusal'
 
 type Fields = Map<string, Fields | null>
 
