@@ -73,6 +73,15 @@ const ON_DASHBOARD = {
     type: 'flowSheet',
     allFlowSheetDetails: { obsConcepts: ['Pulse'] },
   },
+  'A list is expected: concept-names of <latest-obs>, in clinical/dashboard.json: own.sections.18.config': drawn(
+    '<latest-obs patient-uuid="patient.uuid" concept-names="Pulse"></latest-obs>',
+  ),
+}
+/** Sections that are shown as they are. */
+const NAMED_ONLY = {
+  'There is no value "patient.age.years", in clinical/dashboard.json: own.sections.19.config': drawn(
+    '{% if patient.age.years < 5 %}Weigh the child{% endif %}',
+  ),
 }
 /** Sections that show the rest, or for this patient nothing. */
 const BESIDES = {
@@ -180,7 +189,8 @@ const messageOf = (fault: string | RegExp) =>
     : expect.stringMatching(new RegExp(fault.source.slice(1)))
 
 it('names every slip of the clinical files, and no section of a dashboard says "none" for one', async () => {
-  const own = { title: 'Own', displayByDefault: true, sections: Object.values(ON_DASHBOARD) }
+  const unusable = Object.values(ON_DASHBOARD)
+  const own = { title: 'Own', displayByDefault: true, sections: [...unusable, ...Object.values(NAMED_ONLY)] }
   const other = { title: 'Other', sections: Object.values(BESIDES) }
   const right = { title: 'Right', sections: [IN_ORDER] }
   const files = { ...ELSEWHERE, 'dashboard.json': { own, right, other } }
@@ -188,9 +198,9 @@ it('names every slip of the clinical files, and no section of a dashboard says "
   prepareDashboard(page)
   await open(dashboardOf(cases.longTerm))
   draw()
-  const faults = [...Object.keys(ON_DASHBOARD), ...Object.keys(BESIDES), ...TOLD].map(messageOf)
+  const faults = [...Object.keys({ ...ON_DASHBOARD, ...NAMED_ONLY, ...BESIDES }), ...TOLD].map(messageOf)
   await waitFor(() => expect(errors()).toEqual(expect.arrayContaining(faults)), { timeout: 60_000 })
-  await waitFor(() => expect(unshown()).toEqual(own.sections.map(() => 'failed')), { timeout: 20_000 })
+  await waitFor(() => expect(unshown()).toEqual(unusable.map(() => 'failed')), { timeout: 20_000 })
   expect(errors().filter(text => text.startsWith('Incorrect'))).toHaveLength(faults.length)
   expect(screen.queryAllByText(/nothing|no data|was recorded/i)).toEqual([])
 }, 90_000)
@@ -350,7 +360,7 @@ it('names every slip of the patient form, and works without these settings', asy
     }
     Zanvik.Registration.AttributesConditions.rules = {
       gendr: () => ({}),
-      gender: () => ({ hide: ['household', 'houshold'] }),
+      gender: () => ({ hide: ['household', 'houshold'], shown: ['household'] }),
       age: patient => { patient.age.years < 15 && { hide: ['household'] } },
     }`
   const { errors, newPatient } = await aDesk({ config, extensions, script })
@@ -378,6 +388,7 @@ it('names every slip of the patient form, and works without these settings', asy
       'There is no "return", in registration/fieldValidation.js: AttributesConditions.rules.age',
       '"givenName" has no function "method", in registration/fieldValidation.js: customValidator',
       'There is no field "gendr", in registration/fieldValidation.js: AttributesConditions.rules',
+      'A rule can\'t answer "shown", in registration/fieldValidation.js: AttributesConditions.rules',
       'There is no section "houshold", in registration/fieldValidation.js: AttributesConditions.rules',
       'There is no source of numbers with the prefix "ZZ", in registration/app.json: config.defaultIdentifierPrefix',
     ]

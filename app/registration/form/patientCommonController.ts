@@ -218,15 +218,15 @@ export class PatientCommonController {
 
   private applyRule(rule: SectionRule): void {
     const { configFaults, settings } = this.services
-    const named = applyRule(rule, this.sections, this.patient)
+    const { show = [], hide = [], ...unread } = applyRule(rule, this.sections, this.patient)
     // A section stays away while the server has none of its attributes.
     const configured = settings.descriptor.getConfigValue<PatientInformation>('patientInformation') ?? {}
-    for (const name of named)
-      if (!Object.hasOwn(configured, name))
-        configFaults.tell(
-          `There is no section "${name}"`,
-          'registration/fieldValidation.js: AttributesConditions.rules',
-        )
+    const unknown = [...show, ...hide].filter(name => !Object.hasOwn(configured, name))
+    const faults = [
+      ...unknown.map(name => `There is no section "${name}"`),
+      ...Object.keys(unread).map(name => `A rule can't answer "${name}"`),
+    ]
+    for (const fault of faults) configFaults.tell(fault, 'registration/fieldValidation.js: AttributesConditions.rules')
   }
 
   /** What the clerk can change. The number that a stored patient has of the server changes only by a synchronisation. */

@@ -24,21 +24,22 @@ export class FormSection {
   }
 }
 
-/** Answers the sections that it has named. A rule that fails is reported and changes nothing: the clerk can go on. */
+/** Answers what the rule has. One that fails is reported and changes nothing: the clerk can go on. */
 export function applyRule(
   rule: SectionRule,
   sections: readonly FormSection[],
   patient: PatientForm,
-): readonly string[] {
+): NonNullable<ReturnType<SectionRule>> {
   try {
-    const { show, hide } = rule(snapshotOf(patient)) ?? {}
+    const answer = rule(snapshotOf(patient)) ?? {}
+    const { show, hide } = answer
     for (const section of sections) {
       if (show?.includes(section.settings.key)) Object.assign(section, { canShow: true, expand: true })
       if (hide?.includes(section.settings.key)) section.canShow = false
     }
-    return [show ?? [], hide ?? []].flat()
+    return answer
   } catch (failure) {
     reportError(failure)
-    return []
+    return {}
   }
 }

@@ -50,4 +50,11 @@ it('gives a layout the same name from the patient form as from the visit', async
   await new PrintOptionsController(page, { patient }).print({ templateUrl: 'wristband.html' })
   const names = print.mock.calls.map(([, data]) => (data.patient as PatientForm).name)
   expect(names).toEqual([patient.name, patient.name])
+  const template = '{% if patient.age >= 15 %}{{ patient.age.years }}{% endif %}'
+  const { container } = render(
+    <ServicesContext value={page}>
+      <CompileHtml template={template} values={print.mock.calls[0]?.[1]} />
+    </ServicesContext>,
+  )
+  expect(container.textContent).toBe(String(patient.age?.years))
 })

@@ -1,5 +1,5 @@
 import type { RuntimeServices } from '../../common/appFramework/runtimeServices'
-import type { PatientForm } from '../../common/domain/registration/patient'
+import type { PatientForm, TypedAge } from '../../common/domain/registration/patient'
 import { snapshotOf } from '../../common/domain/registration/snapshot'
 import type { PageServices } from '../../common/page/services'
 import type { Printer } from '../../common/uiHelper/print/printer'
@@ -7,6 +7,10 @@ import type { UiHelperServices } from '../../common/uiHelper/uiHelperServices'
 import type { Settings } from '../start/settings'
 
 export type ObservationValues = Readonly<Record<string, readonly unknown[]>>
+
+/** Compares as its years, as the age does in a custom section: a card must not take a child for an adult. */
+const asNumber = (age: TypedAge) =>
+  Object.defineProperty({ ...age }, 'valueOf', { value: () => Number(age.years ?? 0) })
 
 /** The same from every screen. A layout prints no number that was taken back. */
 function forLayout(patient: PatientForm) {
@@ -16,6 +20,7 @@ function forLayout(patient: PatientForm) {
   )
   return {
     ...snapshotOf(patient),
+    age: patient.age && asNumber(patient.age),
     name: [givenName, middleName, familyName].filter(Boolean).join(' '),
     primaryIdentifier: primary,
     extraIdentifiers: extra,
