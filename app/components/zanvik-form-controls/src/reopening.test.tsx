@@ -73,4 +73,5 @@ it('nor does it on other pages, where controls tell their values as they come in
     componentStore.registerComponent(key, (props: object) => <Own {...props} />)
   }
   for (const seed of seeds) expectNoDifference(onOtherPages, seed)
+  act(() => void unMountForm(document.getElementById('form')))
 }, 3_600_000)

@@ -1,6 +1,6 @@
 import { act, fireEvent, screen } from '@testing-library/react'
 import { Component, type ComponentType, type ReactNode } from 'react'
-import { beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest'
+import { afterEach, beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { Scripts } from '../../../../common/page/scripts/scripts'
 import type { Answer, ControlDefinition, FormObservation } from '../contracts'
 import { componentStore, valueMapperStore } from '../registry'
@@ -16,6 +16,8 @@ beforeAll(async () => {
   publishPageFunctions(aHost(scripts))
   publishFormControls()
 })
+
+afterEach(() => act(() => void unMountForm(document.getElementById('vitals'))))
 
 it('shows one form in an element, which stays as it is filled in and answers after it has gone', () => {
   document.body.innerHTML = '<div id="vitals"></div>'

@@ -15,7 +15,7 @@ const scripts = new Scripts()
 let members: FormControls
 beforeAll(async () => {
   await scripts.ready()
-  const results = [{ id: 7, name: 'Ward 7' }]
+  const results = [{ id: 7, name: 'Ward 7', code: 'W7' }]
   const http = { get: vi.fn().mockResolvedValue({ data: { results } }), post: vi.fn() }
   publishPageFunctions({ ...aHost(scripts), http })
   publishFormControls()
@@ -83,6 +83,8 @@ describe('a control outside of any form', () => {
     ['Location', { properties: {} }, pick('Ward 7'), 7, []],
     ['Provider', { properties: { style: 'dropdown' } }, pick('Ward 7'), 7, []],
     ['ComplexControl', { conceptHandler: 'locationobshandler', properties: {} }, pick('Ward 7'), 7, []],
+    ['Location', { properties: {}, labelKey: 'code', valueKey: 'code' }, pick('W7'), 7, []],
+    ['Provider', { properties: { style: 'autocomplete' }, labelKey: 'code' }, search('W7'), 7, []],
     ['Image', { value: '100/arm.png' }, press('Delete'), '100/arm.pngvoided', [error('mandatory')]],
     ['Video', { value: '100/gait.mp4voided' }, press('Restore'), '100/gait.mp4', []],
   ])('%s with %j reports what is entered, and what is found in it', async (name, given, enter, entered, errors) => {
@@ -109,6 +111,19 @@ describe('a control outside of any form', () => {
     draw(name, { validations: ['mandatory'], onValueChange, ...given })
     await choose()
     expect(onValueChange).toHaveBeenLastCalledWith(chosen, [])
+  })
+
+  it.each([
+    ['Location', { properties: {} }],
+    ['Provider', { properties: { style: 'autocomplete' } }],
+    ['DropDown', { options }],
+  ])('%s takes the focus where the page says so', async (name, given) => {
+    draw(name, { ...value, onChange: vi.fn(), ...given })
+    expect(document.activeElement).toBe(document.body)
+    cleanup()
+    draw(name, { ...value, onChange: vi.fn(), ...given, autofocus: true })
+    expect(document.activeElement).toBe(screen.getByRole('combobox'))
+    await act(async () => {})
   })
 
   it('FreeTextAutoComplete reports a text of one’s own, with what it was given to pass back', async () => {

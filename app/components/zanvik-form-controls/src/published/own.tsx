@@ -1,6 +1,7 @@
 /** Draws the library's own controls for whoever gives them the published properties. */
 import { type ComponentType, useMemo } from 'react'
 import type { ControlProps, ValueControlProps } from '../components/controlProps'
+import type { ListSettings } from '../components/controls/answers/ServerList'
 import { FormContext, MarksContext } from '../components/formContext'
 import type { Concept } from '../contracts'
 import type { ControlRecord } from '../helpers/ControlRecord'
@@ -52,11 +53,12 @@ export function publishControl(Control: ComponentType<ControlProps>): ComponentT
 
 /** The control of a datatype or handler, which its `concept` names. */
 export function publishDatatype(
-  Control: ComponentType<ValueControlProps>,
+  Control: ComponentType<ValueControlProps & ListSettings>,
   concept: Concept,
 ): ComponentType<DatatypeProps> {
   return function PublishedDatatype(given) {
     const { record, metadata } = recordOfValue(given, concept)
+    const { labelKey, valueKey, autofocus } = given
     const [form, isMarked] = useHosted(given, record, {
       value(told, isFirst) {
         // Only numbers say that they tell what they were given.
@@ -68,7 +70,7 @@ export function publishDatatype(
       <FormContext value={form}>
         <Standing>
           <Control
-            {...{ record, metadata }}
+            {...{ record, metadata, labelKey, valueKey, autofocus }}
             {...marksOf(record, isMarked)}
             value={given.value}
             enabled={record.enabled}

@@ -1,4 +1,6 @@
 /** What components get on pages that are not ours, and what those that such a page registers are given. */
+
+import type { ListSettings } from '../components/controls/answers/ServerList'
 import type { Answer, ControlDefinition, ControlProperties, FormError, MessageType, ValueRecord } from '../contracts'
 import type { ControlRecord } from '../helpers/ControlRecord'
 
@@ -35,7 +37,8 @@ export interface ChildProps {
 
 /** Of the control of a datatype or of a complex handler. */
 export interface DatatypeProps
-  extends Pick<ControlDefinition, 'hiNormal' | 'lowNormal' | 'hiAbsolute' | 'lowAbsolute'>,
+  extends ListSettings,
+    Pick<ControlDefinition, 'hiNormal' | 'lowNormal' | 'hiAbsolute' | 'lowAbsolute'>,
     Pick<
       ChildProps,
       | 'enabled'

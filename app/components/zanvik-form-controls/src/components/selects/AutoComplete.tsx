@@ -58,7 +58,8 @@ export function AutoComplete<T extends object>(props: SelectProps<T>) {
     choose(multiSelect ? chosen : chosen[0])
   }
   const chosen = held.map(asOption)
-  const shared = { chosen, multiSelect, enabled: props.enabled ?? true, hasErrors, onValueChange }
+  const { enabled = true, autofocus: autoFocus } = props
+  const shared = { chosen, multiSelect, enabled, hasErrors, autoFocus, onValueChange }
   if (props.searchable === false) return <AnswerList {...shared} options={offered} />
   return (
     <Search
@@ -67,7 +68,7 @@ export function AutoComplete<T extends object>(props: SelectProps<T>) {
       options={asynchronous || filterOptions ? offered : matching(offered, text)}
       isSearched={isSearched}
       onSearch={setText}
-      input={{ autoFocus: props.autofocus, onFocus: wake }}
+      input={{ onFocus: wake }}
     />
   )
 }

@@ -11,6 +11,7 @@ export function AnswerList<T>({
   multiSelect,
   enabled,
   hasErrors,
+  autoFocus,
   onValueChange,
 }: PresentationProps<T>) {
   const removeLabel = useRemoveLabel()
@@ -23,6 +24,7 @@ export function AnswerList<T>({
           values={chosen}
           onChange={onValueChange}
           disabled={!enabled}
+          autoFocus={autoFocus}
           inputMode="none"
           onKeyDown={removeLastOn(['Backspace'], chosen, onValueChange)}
           removeLabel={removeLabel}
@@ -33,6 +35,7 @@ export function AnswerList<T>({
           value={chosen[0]?.value}
           onChange={value => onValueChange(find(value))}
           disabled={!enabled}
+          autoFocus={autoFocus}
           empty=""
         />
       )}

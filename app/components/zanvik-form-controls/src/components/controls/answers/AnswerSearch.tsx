@@ -29,15 +29,16 @@ interface SearchProps<T> extends PresentationProps<T> {
   /** What is typed is long enough: the options are what it has found. */
   readonly isSearched: boolean
   readonly onSearch: (text: string) => void
-  readonly input?: Pick<ComponentProps<'input'>, 'autoFocus' | 'onFocus'>
+  readonly input?: Pick<ComponentProps<'input'>, 'onFocus'>
 }
 
 export function Search<T>(props: SearchProps<T>) {
-  const { options, chosen, multiSelect, enabled, hasErrors, onValueChange, isSearched, onSearch, input } = props
+  const { options, chosen, multiSelect, enabled, hasErrors, autoFocus, onValueChange, isSearched, onSearch, input } =
+    props
   const { translate } = useSurroundings()
   const removeLabel = useRemoveLabel()
   const nothingFound = translate(isSearched ? texts.noResults : texts.typeToSearch)
-  const shared = { ...input, options, nothingFound, disabled: !enabled, onSearch }
+  const shared = { ...input, autoFocus, options, nothingFound, disabled: !enabled, onSearch }
   const choose = (option: Option<T> | null) => {
     onSearch('')
     onValueChange(option ? [option] : [])

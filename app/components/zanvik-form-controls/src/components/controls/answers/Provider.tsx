@@ -1,9 +1,9 @@
 import type { ValueControlProps } from '../../controlProps'
 import { texts } from '../../texts'
-import { ServerList } from './ServerList'
+import { type ListSettings, ServerList } from './ServerList'
 
 export const PROVIDERS = '/openmrs/ws/rest/v1/provider?v=custom:(id,name,uuid)'
 
-export const Provider = (props: ValueControlProps) => (
+export const Provider = (props: ValueControlProps & ListSettings) => (
   <ServerList {...props} url={PROVIDERS} failure={texts.providersFailed} />
 )

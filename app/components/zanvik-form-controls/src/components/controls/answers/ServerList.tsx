@@ -7,14 +7,23 @@ import { fill, texts } from '../../texts'
 import { NotFetched } from '../NotFetched'
 import { AnswerList } from './AnswerList'
 import { AnswerSearch } from './AnswerSearch'
-import { type PresentationProps, present } from './presentation'
+import type { PresentationProps } from './presentation'
 
 interface Entry {
   readonly id: number
-  readonly name: string
+  readonly [field: string]: unknown
 }
 
-interface ServerListProps extends ValueControlProps {
+/** How pages that are not ours may have a list shown. */
+export interface ListSettings {
+  /** The field of an entry that is read. */
+  readonly labelKey?: string
+  /** The field that tells one entry from another. Its `id` is stored in any case. */
+  readonly valueKey?: string
+  readonly autofocus?: boolean
+}
+
+interface ServerListProps extends ValueControlProps, ListSettings {
   /** Where the list is, unless the form names another place. */
   url: string
   failure: TranslatedText
@@ -26,7 +35,9 @@ const numberOf = (value: unknown) => Number.parseInt(String(value), 10)
  * One entry of a list that the server keeps, stored by its number. Without the list, or for an entry that has left it,
  * the number stands for the name: a blank would read as "nothing entered".
  */
-export function ServerList({ url, failure, metadata, value, enabled, hasErrors, onChange }: ServerListProps) {
+export function ServerList(props: ServerListProps) {
+  const { url, failure, metadata, value, enabled, hasErrors, onChange } = props
+  const { labelKey = 'name', valueKey = 'id', autofocus } = props
   const { getResults, showNotification, translate } = useForm()
   const [entries, setEntries] = useState<readonly Entry[]>([])
   const [hasFailed, setFailed] = useState(false)
@@ -41,19 +52,22 @@ export function ServerList({ url, failure, metadata, value, enabled, hasErrors, 
   }
   const fetchFirst = useEffectEvent(fetchEntries)
   useEffect(() => fetchFirst(), [])
-  const Presentation: ComponentType<PresentationProps<Entry>> = style === 'autocomplete' ? AnswerSearch : AnswerList
+  const Presentation: ComponentType<PresentationProps> = style === 'autocomplete' ? AnswerSearch : AnswerList
   const unnamed = [...new Set([opened, value].map(numberOf))]
     .filter(id => !Number.isNaN(id) && !entries.some(entry => entry.id === id))
-    .map(id => ({ id, name: fill(translate(texts.unnamedEntry), { number: id }) }))
-  const offered = [...unnamed, ...entries]
-  const stored = offered.filter(({ id }) => id === numberOf(value)).slice(0, 1)
+    .map(id => ({ id, [labelKey]: fill(translate(texts.unnamedEntry), { number: id }) }))
+  const offered: readonly Entry[] = [...unnamed, ...entries]
+  const options = offered.map(entry => ({ value: entry[valueKey] ?? entry.id, label: String(entry[labelKey] ?? '') }))
+  const stored = offered.findIndex(({ id }) => id === numberOf(value))
   return (
     <>
       <Presentation
-        {...present(offered, stored, ({ name }) => name)}
+        options={options}
+        chosen={stored < 0 ? [] : options.slice(stored, stored + 1)}
         enabled={enabled}
         hasErrors={hasErrors}
-        onValueChange={([entry]) => onChange(entry?.value.id)}
+        autoFocus={autofocus}
+        onValueChange={([chosen]) => onChange(offered[options.findIndex(({ value }) => value === chosen?.value)]?.id)}
       />
       {hasFailed && <NotFetched text={texts.listNotFetched} onRetry={fetchEntries} />}
     </>

@@ -13,6 +13,8 @@ export interface PresentationProps<T = unknown> {
   readonly multiSelect?: boolean
   readonly enabled: boolean
   readonly hasErrors: boolean
+  /** Takes the focus as it comes into view. */
+  readonly autoFocus?: boolean
   readonly onValueChange: (chosen: readonly Option<T>[], told?: Told) => void
   /** The instance that is answered; a list of the server's is shown without. */
   readonly record?: ControlRecord
