@@ -99,6 +99,11 @@ export class ConceptSetForm {
     return this.config[this.inputs.conceptSetName] ?? NO_SETTINGS
   }
 
+  /** How many visits its earlier values come from, where the hospital has set it. */
+  get numberOfVisits(): number | null {
+    return Number(this.settings.numberOfVisits) || null
+  }
+
   /** Takes part in the host's validation from now on, and opens. */
   start(registry: ValidationRegistry = this.services.contextChangeHandler): Promise<void> {
     registry.add(() => this.validateObservationTree())
@@ -166,7 +171,7 @@ export class ConceptSetForm {
   async showPrevious(): Promise<void> {
     const { observationsService, spinner } = this.services
     const { conceptSetName, patient } = this.inputs
-    const numberOfVisits = Number(this.settings.numberOfVisits) || null
+    const { numberOfVisits } = this
     const asked = { patientUuid: patient.uuid ?? '', conceptNames: [conceptSetName], numberOfVisits }
     const { data } = await spinner.forAjaxPromise(observationsService.find(asked))
     const earlier = everyObservation(standing(data)).sort((a, b) => timeOf(b) - timeOf(a))
