@@ -3,48 +3,30 @@ import { conceptNamed } from '../../../sandbox/server/hospital/dictionary'
 import { locationNamed } from '../../../sandbox/server/hospital/locations'
 import { withoutVoided } from '../../../sandbox/server/hospital/records/findings'
 import { platforms } from '../../../tests/device/testDevice'
-import { ConceptSetForm } from '../../common/conceptSet/form/conceptSetForm'
-import { ObservationForm } from '../../common/conceptSet/sections/observationForm'
-import { nodesBelow, type SavedNode } from '../../common/conceptSet/tree/treeNode'
+import type { ConceptSetForm } from '../../common/conceptSet/form/conceptSetForm'
+import type { SavedNode } from '../../common/conceptSet/tree/treeNode'
 import type { NamedRecord } from '../../common/records/common'
 import type { EncounterTransaction, ObservationRecord } from '../../common/records/encounter'
 import { people } from '../../common/records/testRecords'
 import { VisitService } from '../../common/strategies/server/visitService'
 import { whileLocked } from '../../common/util/calls/locks'
 import { DateUtil } from '../../common/util/dates/dateUtil'
-import type { ControlRecord } from '../../components/zanvik-form-controls/src/helpers/ControlRecord'
 // The page fetches both when they are needed. Reading their code must not take from a test's time.
 import '../../components/zanvik-form-controls/src'
 import './Visit'
 import { Constants } from '../constants'
 import { valuesOf } from '../print/printOptionsController'
 import { aDesk, type Desk } from '../testDesk'
+import { enterInto } from './testVisit'
 import { VisitController } from './visitController'
 
 const patientUuid = people.meena.uuid
 
-const controlsIn = (record?: ControlRecord): ControlRecord[] =>
-  [...(record?.children ?? [])].flatMap(each => [each, ...controlsIn(each)])
-
 async function aVisit(desk: Desk) {
   const screen = await desk.open(VisitController, 'patient.visit', { patientUuid })
   await vi.waitUntil(() => screen.patient)
-  const forms = () => screen.sheet?.sections.map(({ form }) => form) ?? []
-  const enter = (name: string, value: unknown) => {
-    const nodes = forms().flatMap(form =>
-      form instanceof ConceptSetForm && form.rootObservation ? nodesBelow(form.rootObservation) : [],
-    )
-    Object.assign(nodes.find(({ concept }) => concept.name === name) ?? {}, { value })
-  }
-  const enterPulse = (value: number | string) => {
-    const { form, data } =
-      forms()
-        .find(each => each instanceof ObservationForm)
-        ?.component?.getState() ?? {}
-    form?.onValueChanged(controlsIn(data).find(({ control }) => control?.concept?.name === 'Pulse')?.key ?? '', {
-      value,
-    })
-  }
+  const enter = (name: string, value: unknown) => enterInto(screen.sheet, name, value)
+  const enterPulse = (value: number | string) => enter('Pulse', value)
   return { screen, enter, enterPulse }
 }
 

@@ -1,3 +1,4 @@
+import { withoutVoided } from '../../../app/common/domain/merge/observations/observationContent'
 import { drugOrdersOf, isRunning } from '../../../app/common/domain/orders/drugs/savedOrders'
 import type { DrugOrderRecord, EncounterTransaction, ObservationRecord } from '../../../app/common/records/encounter'
 import type { SandboxServer } from '../../../sandbox/server'
@@ -11,6 +12,7 @@ import { DRUGS } from './seat'
 
 const SESSION = 3_600_000
 const MEASURED = conceptOf('Platelet Count')
+const FEE = conceptOf('Registration Fee')
 const DOSING = {
   doseUnits: 'Tablet(s)',
   route: 'Oral',
@@ -59,6 +61,23 @@ export class Colleague {
     const observation = { concept: MEASURED, ...doctors.observations?.find(isMeasured), value: change }
     this.server.hospital.saveEncounter({ ...doctors, drugOrders: [], observations: [observation] }, nurse)
     return { subject: subjectOf(doctors.encounterUuid, 'observation', MEASURED.uuid), change }
+  }
+
+  /** Corrects the fee that the desk has taken last, on a device, which gives all that it sends the time of its save. */
+  charge(change: number): Change | undefined {
+    const { accounts, encounters } = this.server.hospital
+    const nurse = accounts.find(({ username }) => username === 'nurse')
+    const isFee = ({ concept }: ObservationRecord) => concept.uuid === FEE.uuid
+    for (const visit of encounters.of(this.patientUuid)) {
+      const set = withoutVoided(visit.observations ?? []).find(({ groupMembers }) => groupMembers?.some(isFee))
+      if (!nurse || !set) continue
+      const observationDateTime = serverDate(Number(clock.now()))
+      const groupMembers = set.groupMembers?.filter(isFee).map(fee => ({ ...fee, observationDateTime, value: change }))
+      const observations = [{ ...set, observationDateTime, groupMembers }]
+      this.server.hospital.saveEncounter({ ...visit, drugOrders: [], observations }, nurse)
+      return { subject: subjectOf(visit.encounterUuid, 'observation', FEE.uuid), change }
+    }
+    return undefined
   }
 
   private runningOrders(): DrugOrderRecord[] {

@@ -7,10 +7,12 @@ import type { TestDevice } from '../../device/testDevice'
 import type { Finding } from '../comparison'
 import type { Change } from '../ledger'
 import { TROUBLES } from '../network'
+import { Clerk } from './clerk'
 import { Colleague } from './colleague'
 import { Expectations, factsOfLife, wasTakenSince } from './expectations'
-import { type Entered, Seat } from './seat'
+import { Seat } from './seat'
 import type { Wire } from './wire'
+import type { Entered, Workplace } from './workplace'
 
 const STEPS = 14
 const CALM_RUNS = 4
@@ -21,7 +23,7 @@ const POST = 'POST *zanvikencounter'
 type Step = readonly [times: number, play: () => Promise<unknown> | unknown]
 
 /**
- * Some days of one patient: a doctor with two windows on one device, a colleague at the server, and a network that loses,
+ * Some days of one patient: a doctor with two windows on one device and the visit page at its desk, a colleague at the server, and a network that loses,
  * repeats and refuses. Everything follows from the seed.
  */
 export class Life {
@@ -29,7 +31,8 @@ export class Life {
   readonly story: string[] = []
   private readonly dice: Dice
   private readonly patientUuid: string
-  private readonly seats: readonly [Seat, Seat]
+  private readonly windows: readonly [Seat, Seat]
+  private readonly clerk: Clerk
   private readonly colleague: Colleague
   private readonly expectations = new Expectations()
   private nextNumber = FIRST_NUMBER
@@ -43,16 +46,17 @@ export class Life {
     this.dice = new Dice('life', seed)
     const person = { givenName: 'Asha', familyName: 'Lama', gender: 'F', ageInDays: 9000 } as const
     this.patientUuid = new Chart(this.server.hospital, { ...person, identifier: `LIF${seed}` }).patientUuid
-    this.seats = [
+    this.windows = [
       new Seat(device, this.patientUuid, ['Allergies', 'Advice Given']),
       new Seat(device, this.patientUuid, ['History Notes', 'Examination Notes']),
     ]
+    this.clerk = new Clerk(device, this.patientUuid)
     this.colleague = new Colleague(this.server, this.patientUuid)
   }
 
   async play(): Promise<this> {
     await this.device.synchronise()
-    for (const seat of this.seats) await this.sitDown(seat)
+    for (const place of [...this.windows, this.clerk]) await this.open(place)
     for (let step = 0; step < STEPS && this.findings.length === 0; step++) {
       this.pass(this.dice.chance(0.1) ? this.dice.number(2, 30) * HOUR : this.dice.number(2, 20) * MINUTE)
       await this.step()
@@ -70,58 +74,59 @@ export class Life {
   }
 
   private async step(): Promise<void> {
-    const { dice, seats } = this
+    const { clerk, dice, windows } = this
     const steps: readonly Step[] = [
-      [15, () => this.work(dice.pick(seats))],
-      [3, () => this.sitDown(dice.pick(seats), true)],
-      [2, () => Promise.all([this.work(dice.pick(seats)), this.synchronise()])],
+      [15, () => this.work(dice.pick(windows))],
+      [5, () => this.work(clerk)],
+      [4, () => this.open(dice.pick([...windows, clerk]), true)],
+      [2, () => Promise.all([this.work(dice.pick([...windows, clerk])), this.synchronise()])],
       [6, async () => (await this.synchronise()) && this.expectations.fetched(await this.onDevice())],
       [4, () => this.workElsewhere(change => this.colleague.prescribe(dice, change))],
       [2, () => this.workElsewhere(change => this.colleague.measure(change))],
-      [this.hasLooked ? 0 : 1, () => this.look(dice.pick(seats))],
+      [2, () => this.workElsewhere(change => this.colleague.charge(change))],
+      [this.hasLooked ? 0 : 1, () => this.look(dice.pick(windows))],
     ]
     // As often as its number says.
     await dice.pick(steps.flatMap(([times, play]) => Array.from({ length: times }, () => play)))()
     this.findings.push(...this.expectations.check(await this.onDevice(), 'the device'))
   }
 
-  /** Opens the consultation as it is now. */
-  private async sitDown(seat: Seat, mayComeBack = false): Promise<void> {
-    seat.shownAt = this.expectations.now()
-    if (mayComeBack && this.dice.chance(0.5)) await seat.prescriber.comeBack()
-    else await seat.prescriber.reload()
-    this.tell(`window ${this.seats.indexOf(seat)} opens ${seat.consultation.encounterUuid}`)
+  private async open(place: Workplace, mayComeBack = false): Promise<void> {
+    place.shownAt = this.expectations.now()
+    await place.open(mayComeBack && this.dice.chance(0.5))
+    this.tell(`${this.nameOf(place)} opens ${place.encounterUuid}`)
   }
 
-  private async work(seat: Seat): Promise<void> {
+  private nameOf(place: Workplace): string {
+    return place === this.clerk ? 'desk' : `window ${this.windows.indexOf(place as Seat)}`
+  }
+
+  private async work(place: Workplace): Promise<void> {
     const { expectations } = this
-    const entries = await seat.enter(this.dice, this.nextNumber++)
-    const words = `window ${this.seats.indexOf(seat)}: ${entries.map(each => `${each.what} ${each.change}`).join(', ')}`
-    const running = seat.consultation.encounterUuid || (await seat.running())
+    const entries = await place.enter(this.dice, this.nextNumber++)
+    const words = `${this.nameOf(place)}: ${entries.map(each => `${each.what} ${each.change}`).join(', ')}`
+    const running = place.encounterUuid || (await place.running())
     // A drug that is stopped has ended by the time of the save.
     this.pass(SECOND)
-    const isSaved = await seat.prescriber.save()
-    if (isSaved && running && running !== seat.consultation.encounterUuid)
+    const isSaved = await place.save()
+    if (isSaved && running && running !== place.encounterUuid)
       this.findings.push({ harm: 'doubled', text: `A second encounter beside ${running}: ${words}` })
-    this.tell(`${words} - ${isSaved ? 'saved' : seat.prescriber.errors}`)
-    if (isSaved) expectations.saved(seat, seat.shownAt, seat.changesOf(entries))
-    else if (!(await this.isRightlyRefused(seat, entries)))
+    this.tell(`${words} - ${isSaved ? 'saved' : place.errors}`)
+    if (isSaved) expectations.saved(place, place.shownAt, place.changesOf(entries))
+    else if (!(await this.isRightlyRefused(place, entries)))
       this.findings.push({ harm: 'lost', text: `Refused without a good reason that was told: ${words}` })
-    if (isSaved) seat.shownAt = expectations.now()
-    else await this.sitDown(seat)
+    if (isSaved) place.shownAt = expectations.now()
+    else await this.open(place)
     this.findings.push(...expectations.check(await this.onDevice(), 'the device'))
   }
 
   /** The doctor is told, and others have changed the same thing since, or the drug is in the way of a new order of it. */
-  private async isRightlyRefused(seat: Seat, entries: readonly Entered[]): Promise<boolean> {
-    const { consultation, prescriber, shownAt } = seat
-    if (prescriber.errors.length === 0) return false
-    const isNews = ({ subject }: Change) => this.expectations.isNewsFor(seat, shownAt, subject)
-    if (seat.changesOf(entries).some(isNews)) return true
+  private async isRightlyRefused(place: Workplace, entries: readonly Entered[]): Promise<boolean> {
+    if (place.errors.length === 0) return false
+    const isNews = ({ subject }: Change) => this.expectations.isNewsFor(place, place.shownAt, subject)
+    if (place.changesOf(entries).some(isNews)) return true
     const stored = await this.storedEncounters()
-    return entries.some(
-      ({ kind, what }) => kind === 'drug' && wasTakenSince(consultation.encounterDateTime, what, stored),
-    )
+    return entries.some(({ kind, what }) => kind === 'drug' && wasTakenSince(place.encounterDateTime, what, stored))
   }
 
   /** One impression in a life: further ones would stand beside it. */
@@ -129,7 +134,7 @@ export class Life {
     this.hasLooked = true
     const { subject, change } = await seat.look(this.nextNumber++)
     this.expectations.saved(seat, seat.shownAt, [{ subject, change }])
-    this.tell(`window ${this.seats.indexOf(seat)}: impression ${change}`)
+    this.tell(`${this.nameOf(seat)}: impression ${change}`)
   }
 
   private workElsewhere(work: (change: number) => Change | undefined): void {

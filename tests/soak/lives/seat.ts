@@ -8,20 +8,15 @@ import { Impressions } from '../../../app/common/uiHelper/gallery/impressions'
 import { conceptOf } from '../../../sandbox/server/hospital/cases/chart'
 import type { Dice } from '../../../sandbox/server/hospital/seed'
 import type { TestDevice } from '../../device/testDevice'
-import { diagnosisKey, type Kind, noteOf, subjectOf } from '../facts'
+import { diagnosisKey, noteOf, subjectOf } from '../facts'
 import type { Change } from '../ledger'
+import type { Entered, Workplace } from './workplace'
 
 const TAKEN_BACK = 0.3
 const DIAGNOSES = ['Tired', 'Thin']
 const TESTS = ['Haemoglobin', 'Urea'].map(conceptOf)
 const IMPRESSION = conceptOf('Impression')
 export const DRUGS = ['Ginger tea', 'Honey']
-
-export interface Entered {
-  readonly kind: Kind
-  readonly what: string
-  readonly change: number | undefined
-}
 
 type Enter = (seat: Seat, dice: Dice, change: number) => Promise<Entered | undefined> | Entered | undefined
 
@@ -80,7 +75,7 @@ const prescribe: Enter = async ({ prescriber }, dice, change) => {
 }
 
 /** A window in which the doctor has the consultation of a patient open. */
-export class Seat {
+export class Seat implements Workplace {
   readonly prescriber: Prescriber
   shownAt = 0
 
@@ -96,7 +91,26 @@ export class Seat {
     return this.prescriber.consultation
   }
 
-  /** The consultation that is being written, if there is one. */
+  get encounterUuid() {
+    return this.consultation.encounterUuid
+  }
+
+  get encounterDateTime() {
+    return this.consultation.encounterDateTime
+  }
+
+  get errors() {
+    return this.prescriber.errors
+  }
+
+  async open(comesBack = false): Promise<void> {
+    await (comesBack ? this.prescriber.comeBack() : this.prescriber.reload())
+  }
+
+  save(): Promise<boolean> {
+    return this.prescriber.save()
+  }
+
   async running(): Promise<string | null | undefined> {
     const { patientUuid, prescriber } = this
     return (await runningEncounter(prescriber.page, { patientUuid })).encounterUuid
