@@ -5,7 +5,7 @@ import { openBoard, openConsultation, save } from '../consultation/steps'
 import { platforms } from '../platforms'
 import { press } from '../roles'
 import { expect, test } from '../sandbox'
-import { loseServer, synchronise } from '../steps'
+import { loseServer } from '../steps'
 import { newDrugOrders } from './records'
 import { addFreeText, field, form, pressAdd, reviseDose, savedLine } from './steps'
 
@@ -68,8 +68,13 @@ for (const platform of platforms) {
     })
 
     server.faults.clear()
-    await page.goto(page.url().replace(/clinical\/.*/, 'home/index.html'))
-    await synchronise(page, 'Data Synced Successfully')
+    await test.step('"Sync" takes away the mark of what has been sent, and nothing that is typed', async () => {
+      await expect(savedLine(page, 'Ginger tea')).toContainText('Not sent yet')
+      await field(page, 'Drug Name').fill('Honey')
+      await press(page, 'Sync')
+      await expect(savedLine(page, 'Ginger tea')).not.toContainText('Not sent yet')
+      await expect(field(page, 'Drug Name')).toHaveValue('Honey')
+    })
     await expect
       .poll(atServer)
       .toEqual([

@@ -24,7 +24,7 @@ async function aList(platform: TestPlatform, files?: Readonly<Record<string, obj
     }
     return { list, leave, tab, names, settled, find }
   }
-  return { device, errors, follow, begin }
+  return { device, errors, follow, begin, page }
 }
 
 describe.each(platforms)('on %s', platform => {
@@ -39,6 +39,25 @@ describe.each(platforms)('on %s', platform => {
     expect([names().length > 1, follow.mock.calls]).toEqual([true, []])
     await find('ZAN100001')
     expect(follow.mock.lastCall?.[0]).toBe(`#${dashboardOf(cases.child)}`)
+  })
+
+  it('lists after "Sync" who has been registered since, and opens nobody then', async () => {
+    const { begin, device, follow, page } = await aList(platform)
+    const { names, settled, find } = begin()
+    const arrive = async (givenName: string) => {
+      await device.store.createPatient({
+        patient: aPatient({ givenName, familyName: 'Magar', dateCreated: new Date().toISOString() }),
+      })
+      page.pageEvents.emit('event:synchronised')
+    }
+    await settled()
+    await arrive('Tara')
+    await vi.waitFor(() => expect(names()).toContain('Tara Magar'))
+    await find('Tilak Magar')
+    expect(names()).toEqual([])
+    await arrive('Tilak')
+    await vi.waitFor(() => expect(names()).toEqual(['Tilak Magar']))
+    expect(follow).not.toHaveBeenCalled()
   })
 
   it('shows the photo of a patient who is not sent yet', async () => {

@@ -41,6 +41,7 @@ export class PatientsListController {
   answer: Load<readonly ListedPatient[]> | null = null
   private readonly counts = observable.map<SearchType, number | null>({}, { deep: false })
   private readonly queries: RememberedAnswers
+  private searched = ''
   /** When the rows that were shown have last moved by themselves. */
   private movedAt = Number.NEGATIVE_INFINITY
 
@@ -53,11 +54,11 @@ export class PatientsListController {
     const lastShown = searchTypes.find(each => tabKey(each) === clinicalController.currentSearchType)
     if (lastShown) this.search.switchSearchType(lastShown)
     this.queries = new RememberedAnswers(services)
-    model(this, { services: false, search: false, counts: false, queries: false, movedAt: false })
+    model(this, { services: false, search: false, counts: false, queries: false, searched: false, movedAt: false })
   }
 
   start() {
-    const { search } = this
+    const { search, services } = this
     const lookups = search.searchTypes.filter(({ handler }) => handler)
     search.markPatientEntry()
     void this.fetchPatients()
@@ -66,7 +67,9 @@ export class PatientsListController {
     const timers = lookups
       .filter(({ refreshTime }) => refreshTime > 0)
       .map(lookup => setInterval(() => this.refresh(lookup), lookup.refreshTime * 1000))
+    const stopListening = services.pageEvents.on('event:synchronised', () => this.renew(lookups))
     return () => {
+      stopListening()
       for (const timer of timers) clearInterval(timer)
       this.answer = null
     }
@@ -98,15 +101,11 @@ export class PatientsListController {
   /** The search's one hit opens at once. */
   async searchPatients(): Promise<void> {
     const { search } = this
-    const { patientService, spinner } = this.services
     const text = search.searchParameter.trim()
     if (!text) return
     search.updatePatientList([])
-    const rows = await spinner.forAjaxPromise(this.ask('search', () => rowsOf(() => patientService.search(text))))
-    if (!rows) return
-    search.updateSearchResults(rows)
-    this.filterPatientsAndSubmit()
-    void this.showUnsentPhotos()
+    this.searched = text
+    if (await this.services.spinner.forAjaxPromise(this.findSearched())) this.filterPatientsAndSubmit()
   }
 
   filterPatientsAndSubmit(): void {
@@ -159,6 +158,16 @@ export class PatientsListController {
     })
   }
 
+  /** Answers whether it has. */
+  private async findSearched(): Promise<boolean> {
+    const { search, searched, services } = this
+    const rows = await this.ask('search', () => rowsOf(() => services.patientService.search(searched)))
+    if (!rows) return false
+    search.updateSearchResults(rows)
+    void this.showUnsentPhotos()
+    return true
+  }
+
   private async fetchPatients(): Promise<void> {
     const { clinicalAppConfigService, clinicalController, patientService } = this.services
     const { searchType } = this.search
@@ -195,17 +204,24 @@ export class PatientsListController {
     return this.answer === answer ? answer.value : undefined
   }
 
+  /** Somebody may have been registered at the desk since. What was searched stays, and its one hit doesn't open now. */
+  private renew(lookups: readonly SearchType[]): void {
+    for (const lookup of lookups) this.refresh(lookup)
+    if (this.question === 'recent') void this.refreshList()
+    if (this.question === 'search') void this.refreshList(() => this.findSearched())
+  }
+
   private refresh(lookup: SearchType): void {
     if (this.search.searchParameter) return
     void (this.search.isSelectedSearch(lookup) ? this.refreshList() : this.getPatientCount(lookup))
   }
 
   /** Not only the rows move the list: so does the note above it, which comes when nobody answers, and then goes. */
-  private async refreshList(): Promise<void> {
+  private async refreshList(fetch: () => Promise<unknown> = () => this.fetchPatients()): Promise<void> {
     const look = () => [this.answer?.state === 'shown', ...this.search.searchResults.map(({ uuid }) => uuid)].join()
     const before = look()
     if (!before.startsWith('true')) this.movedAt = performance.now()
-    await this.fetchPatients()
+    await fetch()
     if (look() !== before) this.movedAt = performance.now()
   }
 

@@ -1,6 +1,8 @@
 /** What the parts of a medication tab are drawn with. */
+
 import { observer } from 'mobx-react-lite'
 import type { ComponentProps, ReactNode } from 'react'
+import { NotSentYet } from '../../common/displayControls/frame/marks'
 import type { DrugOrderViewModel as Line } from '../../common/domain/orders/drugs/drugOrderViewModel'
 import { hasDose } from '../../common/domain/orders/drugs/lineTexts'
 import { useTranslate } from '../../common/page/translation'
@@ -72,7 +74,7 @@ export const Tags = observer(({ line, isRefused }: { line: Line; isRefused?: boo
   return (
     <>
       {status && <span className={classNames('tag', kind)}>{translate(status)}</span>}
-      {line.isNotSent && <span className="tag wait">{translate('NOT_SENT_YET_KEY')}</span>}
+      {line.isNotSent && <NotSentYet />}
       {!line.savedOrder && !hasDose(line) && needsDose(line) && (
         <span className="tag wait">{translate('MEDICATION_NO_DOSE_KEY')}</span>
       )}

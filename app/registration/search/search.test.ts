@@ -44,7 +44,7 @@ describe.each(platforms)('the search on %s', platform => {
 })
 
 it('pages to the end, and shows nobody twice when patients come meanwhile', async () => {
-  const { search, screen, device, server } = await aSearch({ patients: 70 })
+  const { search, screen, device, page, server } = await aSearch({ patients: 70 })
   await search({ name: 'ZAN' })
   expect(screen.results?.rows).toHaveLength(50)
   const patient = server.hospital.patients.find(people.meena.uuid)
@@ -60,6 +60,9 @@ it('pages to the end, and shows nobody twice when patients come meanwhile', asyn
   await screen.results?.nextPage()
   const uuids = screen.results?.rows.map(({ uuid }) => uuid)
   expect([uuids?.length, new Set(uuids).size, screen.results?.noMoreResultsPresent]).toEqual([70, 70, true])
+  expect(uuids).not.toContain('newcomer')
+  page.pageEvents.emit('event:synchronised')
+  await vi.waitFor(() => expect(screen.results?.rows.map(({ uuid }) => uuid)).toContain('newcomer'))
 })
 
 it('pages through the patients whose numbers hold the typed one, since the oldest may have just that', async () => {

@@ -50,8 +50,11 @@ export class SearchPatientController {
     const stopFollowing = this.services.router.transitionService.onSuccess({ retained: 'search' }, () => {
       if (!this.isWritingQuery) void this.followQuery()
     })
+    // Somebody may have been registered elsewhere since.
+    const stopListening = this.services.pageEvents.on('event:synchronised', () => void this.results?.renew())
     return () => {
       stopFollowing()
+      stopListening()
       this.results = undefined
     }
   }

@@ -36,6 +36,14 @@ export class SearchResults {
     return this.firstPage.state === 'shown' && !this.noMoreResultsPresent
   }
 
+  /** Begins the list anew. The first patients stay on the screen until then. */
+  async renew(): Promise<void> {
+    await this.firstPage.refresh()
+    this.laterRows = []
+    this.skipped = 0
+    this.noMoreResultsPresent = false
+  }
+
   async nextPage(): Promise<void> {
     if (this.nextPageLoading || !this.canPage) return
     this.nextPageLoading = true

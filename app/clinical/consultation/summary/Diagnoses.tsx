@@ -1,4 +1,5 @@
 import { primaryDiagnosisFirst } from '../../../common/displayControls/diagnosis/primaryDiagnosisFirst'
+import { NotSentYet } from '../../../common/displayControls/frame/marks'
 import type { Diagnosis } from '../../../common/domain/diagnosis'
 import { useTranslate } from '../../../common/page/translation'
 import { classNames } from '../../../common/ui/classNames'
@@ -22,8 +23,7 @@ function Row({ diagnosis, isNotSent }: { diagnosis: Diagnosis; isNotSent: boolea
     >
       <td>
         <bdi className={classNames(diagnosisStatus && 'struck')}>{name}</bdi>{' '}
-        {diagnosisStatus && <span className="tag">{translate(diagnosisStatus)}</span>}{' '}
-        {isNotSent && <span className="tag wait">{translate('NOT_SENT_YET_KEY')}</span>}
+        {diagnosisStatus && <span className="tag">{translate(diagnosisStatus)}</span>} {isNotSent && <NotSentYet />}
       </td>
       <td>
         {[certainty, order].flatMap(rating => (rating ? translate(ratingKey(rating)) : [])).join(', ')}

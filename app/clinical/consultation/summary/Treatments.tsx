@@ -1,3 +1,4 @@
+import { NotSentYet } from '../../../common/displayControls/frame/marks'
 import type { DrugOrderViewModel } from '../../../common/domain/orders/drugs/drugOrderViewModel'
 import { useTranslate } from '../../../common/page/translation'
 import { classNames } from '../../../common/ui/classNames'
@@ -21,8 +22,7 @@ function Row({ line }: { line: DrugOrderViewModel }) {
   return (
     <NotedRow name={line.getDisplayName()} note={note}>
       <td>
-        <bdi className={struck}>{line.getDisplayName()}</bdi>{' '}
-        {line.isNotSent && <span className="tag wait">{translate('NOT_SENT_YET_KEY')}</span>}
+        <bdi className={struck}>{line.getDisplayName()}</bdi> {line.isNotSent && <NotSentYet />}
       </td>
       <td colSpan={2}>
         <span className={struck}>{line.getDescription() || ' - '}</span>{' '}

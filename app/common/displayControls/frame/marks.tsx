@@ -1,5 +1,7 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
+import { useServices } from '../../page/screen'
 import { useTranslate } from '../../page/translation'
+import type { Uses } from './services'
 
 interface MeasuredProps {
   isAbnormal: unknown
@@ -27,4 +29,18 @@ export const Sign = ({ label, children }: { label: string; children: string }) =
   </span>
 )
 
-export const NotSentYet = () => <span className="tag wait">{useTranslate()('NOT_SENT_YET_KEY')}</span>
+/**
+ * Goes when a synchronisation has sent all that waited for the patient. What it stands beside may be open for changes, and
+ * stays as it was read.
+ */
+export function NotSentYet() {
+  const translate = useTranslate()
+  const { encounterService, navigation, pageEvents, spinner } =
+    useServices<Uses<'encounterService' | 'navigation' | 'pageEvents' | 'spinner'>>()
+  const [isSent, setSent] = useState(false)
+  useEffect(() => {
+    const look = async () => setSent(!(await encounterService.hasUnsent(String(navigation.parameters.patientUuid))))
+    return pageEvents.on('syncEnded', () => void spinner.unseen(look()))
+  }, [encounterService, navigation, pageEvents, spinner])
+  return isSent ? null : <span className="tag wait">{translate('NOT_SENT_YET_KEY')}</span>
+}

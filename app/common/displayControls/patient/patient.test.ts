@@ -1,4 +1,4 @@
-import { describe, expect, it, vi } from 'vitest'
+import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import { cases } from '../../../../sandbox/server/hospital/cases'
 import { aClinicalPage, dashboardOf } from '../../../../tests/device/clinicalPage'
 import { platforms } from '../../../../tests/device/testDevice'
@@ -49,7 +49,8 @@ it('heads a screen with the preferred number, and with the known name while the 
   const { patient } = (await open(dashboardOf(inpatient))).patientContext
   const head = new PatientContextController(page, { patient })
   device.server.faults.add({ request: '*/patientcontext', cut: true, times: 1 })
-  await head.context.run()
+  onTestFinished(head.start())
+  await vi.waitUntil(() => head.context.state !== 'loading')
   expect([head.name, head.identifier]).toEqual(['Dambar Khatri', 'ZAN100002'])
   const personAttributes = {
     card: { description: 'Card', value: 'C-7' },
@@ -57,7 +58,8 @@ it('heads a screen with the preferred number, and with the known name while the 
   }
   const body = { givenName: 'Dambar', gender: 'M', additionalPatientIdentifiers: { Passport: 'P1' }, personAttributes }
   device.server.faults.add({ request: '*/patientcontext', status: 200, body: { ...body, uuid: patient.uuid } })
-  await head.context.run()
+  page.pageEvents.emit('event:synchronised')
+  await vi.waitFor(() => expect(head.identifier).toBe('C-7'))
   expect([head.identifier, head.facts]).toEqual(['C-7', ['Male', 'Passport: P1', 'Insured: Yes']])
   expect(new PatientContextController(page, { patient, showNameAndImage: false }).name).toBe('')
 })

@@ -2,6 +2,7 @@ import type { AppService } from '../../appFramework/appService'
 import type { PatientContextRecord } from '../../domain/patient/patientContextMapper'
 import type { PatientDisplayRecord } from '../../domain/patient/patientMapper'
 import { Load } from '../../page/load/load'
+import type { PageEvents } from '../../page/pageEvents'
 import { type PatientFilterSources, patientFilters } from '../../patient/patientFilters'
 import type { PatientDomainService } from '../../strategies/domainServices'
 import type { Spinner } from '../../uiHelper/spinner/spinner'
@@ -11,6 +12,7 @@ import { attributeText } from './patientTexts'
 
 interface Services extends PatientFilterSources {
   readonly appService: Pick<AppService, 'getAppDescriptor'>
+  readonly pageEvents: PageEvents
   readonly patientService: Pick<PatientDomainService, 'getPatientContext'>
   readonly spinner: Pick<Spinner, 'unseen'>
 }
@@ -55,8 +57,11 @@ export class PatientContextController {
     )
   }
 
-  start(): void {
-    void this.services.spinner.unseen(this.context.run())
+  /** A synchronisation may bring the patient's number. */
+  start() {
+    const { pageEvents, spinner } = this.services
+    void spinner.unseen(this.context.run())
+    return pageEvents.on('event:synchronised', () => void spinner.unseen(this.context.refresh()))
   }
 
   get showsNameAndImage(): boolean {
