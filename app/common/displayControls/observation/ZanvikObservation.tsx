@@ -9,6 +9,12 @@ import { nameOf, type ShownEntry } from './formHierarchy'
 import { ObservationController } from './observationController'
 import { ShowObservations } from './ShowObservation'
 
+/** "Findings" alone would say "none" for all that was recorded of other kinds. */
+function withKinds(title: string, names: readonly string[] = []): string {
+  const kinds = names.filter(name => name !== title)
+  return kinds.length ? `${title} (${kinds.slice(0, 3).join(', ')}${kinds.length > 3 ? ' …' : ''})` : title
+}
+
 /** Groups that hold one concept each often have the same date, so they are named too. */
 const headOf = (date: DateValue, named: readonly ShownEntry[]) =>
   [DateUtil.formatDateWithTime(date), ...named.map(nameOf)].join(' · ')
@@ -20,8 +26,7 @@ export const ZanvikObservation = widget(
     ({ controller: { groups, inputs, config, concepts, latestVisits } }: { controller: ObservationController }) => {
       const translate = useTranslate()
       const title = useTitle(inputs.sectionTitle)
-      const kinds = config.conceptNames?.filter(name => name !== title).join(', ')
-      const displayControl = (title || translate('OBSERVATIONS_TITLE_KEY')) + (kinds ? ` (${kinds})` : '')
+      const displayControl = withKinds(title || translate('OBSERVATIONS_TITLE_KEY'), config.conceptNames)
       const empty = inputs.message ?? translate('DISPLAY_CONTROL_ERROR_MESSAGE_KEY', { displayControl })
       return (
         <ControlFrame

@@ -1,5 +1,5 @@
 import { fireEvent, screen } from '@testing-library/react'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { anObservation } from '../../records/testRecords'
 import { aClinic, child, longTerm, textsOf } from '../frame/testControls'
 import { LatestObs } from './LatestObs'
@@ -170,4 +170,13 @@ it('writes a value and its range with the decimal sign of the language', async (
   await show(<ZanvikObservation patient={longTerm} observations={observations} config={config} />)
   document.documentElement.lang = 'en'
   expect(textsOf('.finding-row')).toEqual(['Density (1,005 - 1,025) 1,015'])
+})
+
+it('says what it has looked for and not found', async () => {
+  const { page, show } = await aClinic('online')
+  const withValues = (key: string, values = {}) => [key, ...Object.values(values)].join(' ')
+  vi.spyOn(page.$zanvikTranslate, 'translate').mockImplementation(withValues)
+  const conceptNames = ['Fundal Height', 'Danger Signs', 'Pregnancies', 'Living Children']
+  const { text } = await show(<ZanvikObservation patient={child} config={{ conceptNames }} sectionTitle="Card" />)
+  expect(text).toContain('Card (Fundal Height, Danger Signs, Pregnancies …)')
 })
