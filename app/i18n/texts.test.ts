@@ -9,6 +9,8 @@ const KEY = /['"]([A-Z][A-Z0-9]*(?:_[A-Z0-9]+)+)['"]/g
 const OTHER_NAMES = [
   'FULLY_SPECIFIED',
   'ARRAY_BUFFER',
+  'CRITICALLY_HIGH',
+  'CRITICALLY_LOW',
   'DATE_TIME',
   'LAYOUT_25_75',
   'LAYOUT_75_25',

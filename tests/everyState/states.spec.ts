@@ -15,6 +15,7 @@ async function inOtherLanguages(tour: Tour): Promise<void> {
     await tour.chooseLanguage(language)
     await tour.see([first], `in ${language}`, { afresh: true })
     await tour.see(others, `in ${language}`)
+    if (!tour.isOnDevice && language === 'fr') await tour.see(fullRecords, `in ${language}`)
   }
   await tour.chooseLanguage('en')
 }

@@ -2,8 +2,8 @@
 import { readFileSync } from 'node:fs'
 import { expect, type Page, test } from '@playwright/test'
 import { addCases, cases } from '../../sandbox/server/hospital/cases'
-import { openTab } from '../clinicalSteps'
 import type { Sandbox } from '../sandbox'
+import { EnglishWatch } from './english'
 import { accessFindings, rawWordsIn, SIZES, widthFindings, wordFindings } from './findings'
 import type { Build, Stop } from './stops'
 
@@ -33,6 +33,7 @@ export class Tour {
   private found: string[] = []
   private language = 'en'
   private place = 'the set-up'
+  private englishWatch: EnglishWatch | undefined
   private records: Readonly<Record<string, string>> = {}
   /** Done again and again while a screen is busy. */
   meanwhile: () => Promise<unknown> = async () => {}
@@ -60,6 +61,7 @@ export class Tour {
     const { hospital } = sandbox.server
     const { uuid } = cases.tuberculosis
     addCases(hospital, this.isOnDevice ? [cases.tuberculosis] : undefined)
+    this.englishWatch = new EnglishWatch(hospital)
     const encounter = hospital.encounters.of(uuid).find(({ observations = [] }) => observations.length > 1)
     this.records = {
       PATIENT: uuid,
@@ -99,9 +101,11 @@ export class Tour {
   async see(stops: readonly Stop[], circumstances: string, manner: Manner = {}): Promise<void> {
     for (const stop of stops) {
       await this.open(stop, circumstances, manner)
-      if (stop.tab) await openTab(this.page, stop.tab).then(() => this.rest())
+      if (stop.tab) await this.openTab(stop.tab)
       await (manner.alone && !this.isOnDevice ? this.expectOpenedOrTold(stop) : this.expectOpened(stop, manner))
       await this.look(manner)
+      const screen = `${this.addressOf(stop)} ${stop.tab}`
+      if (!manner.alone) this.note((await this.englishWatch?.findings(this.page, screen, this.language)) ?? [])
       await this.dismissErrors()
     }
   }
@@ -168,8 +172,25 @@ export class Tour {
     this.page.removeAllListeners('dialog').on('dialog', question => question.accept())
   }
 
+  private async openTab(title: string): Promise<void> {
+    for (const name of ['More tabs', title])
+      await this.page.getByRole('button', { name: this.inLanguage(name), exact: true }).click()
+    await this.rest()
+  }
+
+  private texts(page: string, language = this.language): Readonly<Record<string, string>> {
+    const read = (folder: string) => JSON.parse(readFileSync(`${folder}/i18n/${page}/locale_${language}.json`, 'utf8'))
+    return { ...read('app'), ...read('zanvik_config/openmrs') }
+  }
+
+  /** A text of the clinical page. */
+  private inLanguage(english: string): string {
+    const [key = ''] = Object.entries(this.texts('clinical', 'en')).find(([, text]) => text === english) ?? []
+    return this.texts('clinical')[key] ?? english
+  }
+
   private textOf({ page }: Stop, key: string): string {
-    return JSON.parse(readFileSync(`app/i18n/${page}/locale_${this.language}.json`, 'utf8'))[key] ?? key
+    return this.texts(page)[key] ?? key
   }
 
   private isAt(stop: Stop): boolean {

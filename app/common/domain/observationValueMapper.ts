@@ -1,6 +1,6 @@
-import type { DateValue } from '../util/dates/dateUtil'
-import { DateUtil } from '../util/dates/dateUtil'
+import { DateUtil, type DateValue } from '../util/dates/dateUtil'
 import { answerText } from './obs/observation'
+import { writtenValue } from './obs/writtenValue'
 
 /** What is read of an observation to show its value. */
 interface ShownObservation {
@@ -14,19 +14,14 @@ interface ShownObservation {
 
 const answerName = ({ value }: ShownObservation): unknown => answerText(value)
 
-function dateText({ value }: ShownObservation): unknown {
-  const date = DateUtil.parse(value as DateValue)
-  return date && !DateUtil.isInvalid(date) ? DateUtil.getDateTimeInSpecifiedFormat(date, 'D-MMM-YYYY') : value
-}
-
 const getNameFor = {
-  Date: dateText,
-  Datetime: ({ value }) => DateUtil.formatDateWithTime(value as DateValue) ?? '',
+  Date: ({ value }) => DateUtil.formatCalendarDate(value as DateValue) ?? value,
+  Datetime: ({ value }) => writtenValue({ value, type: 'Datetime' }),
   Boolean: ({ value }) => (value === true ? 'Yes' : value === false ? 'No' : value),
   Coded: answerName,
   Object: answerName,
   MultiSelect: observation => (observation.getValues?.() ?? []).join(', '),
-  Default: ({ value }) => value,
+  Default: writtenValue,
 } satisfies Record<string, (observation: ShownObservation) => unknown>
 
 type Kind = keyof typeof getNameFor

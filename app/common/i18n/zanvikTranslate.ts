@@ -36,12 +36,11 @@ export class ZanvikTranslate implements Translation {
     return language === undefined ? this.language : this.change(language)
   }
 
-  /** Values go in unescaped: what draws or fills in a text escapes it. */
-  translate(key: string, values: TranslationValues = {}): string {
+  /** Values go in unescaped: what draws or fills in a text escapes it. A sentence may be its own key. */
+  translate(key: string, values?: TranslationValues): string {
     const text = this.texts[key]
-    return typeof text === 'string'
-      ? text.replace(PLACE, (_, name: string) => isolated(asWritten(values[name] ?? '')))
-      : key
+    if (typeof text !== 'string' && !values) return key
+    return (text ?? key).replace(PLACE, (_, name: string) => isolated(asWritten(values?.[name] ?? '')))
   }
 
   /** Few hospitals write all of their own texts in every language. */

@@ -8,7 +8,6 @@ import { Card } from '../../../common/ui/page'
 import { StoredImage } from '../../../common/uiHelper/display/StoredImage'
 import { isPdf, thumbnailUrl } from '../../../common/uiHelper/display/storedFiles'
 import { DateUtil, type DateValue } from '../../../common/util/dates/dateUtil'
-import { asWritten } from '../../../common/util/text/decimalSign'
 import type { ClinicalServices } from '../../clinicalServices'
 import { NotedRow, NotedTable } from './NotedRow'
 import type { ObservationGroup } from './obsGroupingHelper'
@@ -16,8 +15,6 @@ import type { ObservationGroup } from './obsGroupingHelper'
 interface Props {
   observation: ObservationDisplayRecord
 }
-
-const observationValue = (observation: object) => asWritten(ObservationValueMapper.map({ ...observation }))
 
 function Value({ observation }: Props) {
   const { constants } = useServices<ClinicalServices>()
@@ -30,7 +27,7 @@ function Value({ observation }: Props) {
     )
   if (concept.conceptClass === constants.videoClassName) return <Video observation={{ ...observation }} />
   if (concept.conceptClass === constants.unknownConceptClassName) return concept.shortName || concept.name
-  return [observationValue(observation), concept.units].filter(Boolean).join(' ')
+  return [ObservationValueMapper.map({ ...observation }), concept.units].filter(Boolean).join(' ')
 }
 
 function Row({ observation }: Props) {

@@ -50,7 +50,9 @@ export class ConsultationSummaryController {
       ({ encounterUuid, isDirty }) => isDirty && encounterUuid !== consultation.encounterUuid,
     )
     const observations = presentObservations(consultation)
-    const grouping = new ObsGroupingHelper(conceptSetUiConfigService)
+    const grouping = new ObsGroupingHelper(conceptSetUiConfigService, (key, values) =>
+      services.$zanvikTranslate.translate(key, values),
+    )
     this.named = new Load(() => withListedNames(services, observations))
     this.groups = computed(() => grouping.groupObservations(this.named.value ?? observations))
     this.newTreatments = linesToSave(consultation)

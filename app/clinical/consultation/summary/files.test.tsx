@@ -1,7 +1,9 @@
+import { readFileSync } from 'node:fs'
 import { cleanup, render } from '@testing-library/react'
 import { afterEach, expect, it } from 'vitest'
 import { aFormPage } from '../../../common/conceptSet/testForms'
 import { getObservationsForView } from '../../../common/conceptSet/tree/observationsForView'
+import { ZanvikTranslate } from '../../../common/i18n/zanvikTranslate'
 import { ServicesContext } from '../../../common/page/screen'
 import { anObservation } from '../../../common/records/testRecords'
 import { Observations } from './Observations'
@@ -29,4 +31,37 @@ it('a picture, a paper and a film are shown or linked, never as the name of thei
   )
   expect(addresses).toEqual(['foot_thumbnail.png', 'letter.pdf', 'gait.mp4'].map(name => expect.stringContaining(name)))
   expect(document.body.textContent).not.toContain('100/')
+})
+
+it("speaks the page's language: yes and no, durations, dates and decimals", async () => {
+  const { page } = await aFormPage()
+  const texts = JSON.parse(readFileSync('app/i18n/clinical/locale_fr.json', 'utf8'))
+  const french = new ZanvikTranslate({ ...page, mergeLocaleFilesService: { load: async () => texts } })
+  await french.init({ app: 'clinical', shouldMerge: false })
+  await french.use('fr')
+  const of = (name: string, value: unknown, more: object) =>
+    anObservation(name, value, { concept: { uuid: name, name, ...more } })
+  const complaint = [
+    of('Complaint', { uuid: 'f', name: 'Fever' }, { dataType: 'Coded' }),
+    of('Since', 3 * 24 * 60, { conceptClass: 'Duration', dataType: 'Numeric' }),
+  ]
+  const observations = [
+    of('Coughs', true, { dataType: 'Boolean' }),
+    of('Due', '2026-11-01', { dataType: 'Date' }),
+    of('Temperature', 38.5, { dataType: 'Numeric', units: 'C' }),
+    { ...of('Complaint Data', null, { conceptClass: 'Concept Details' }), groupMembers: complaint },
+  ]
+  const groupMembers = getObservationsForView(observations, {}, (key, values) => french.translate(key, values))
+  const { container } = render(
+    <ServicesContext value={{ ...page, $zanvikTranslate: french }}>
+      <Observations groups={[{ conceptSetName: 'Visite', groupMembers }]} />
+    </ServicesContext>,
+  )
+  await french.use('en')
+  expect([...container.querySelectorAll('strong')].map(each => each.textContent)).toEqual([
+    'Oui',
+    '01 nov. 26',
+    '38,5 C',
+    'Fever depuis 3 jours',
+  ])
 })

@@ -1,5 +1,6 @@
 import type { ConceptSetUiConfigService } from '../../../common/conceptSet/concepts/conceptSetUiConfigService'
 import { getObservationsForView, type ObservationForView } from '../../../common/conceptSet/tree/observationsForView'
+import type { Translation } from '../../../common/page/translation'
 import type { ObservationRecord } from '../../../common/records/encounter'
 import { groupBy } from '../../../common/util/groupBy'
 
@@ -12,7 +13,10 @@ const formNameOf = ({ formFieldPath }: ObservationRecord) => String(formFieldPat
 const headingOf = ({ concept, label }: ObservationRecord) => String(concept.shortName || label || concept.name)
 
 export class ObsGroupingHelper {
-  constructor(private readonly conceptSetUiConfigService: Pick<ConceptSetUiConfigService, 'getConfig'>) {}
+  constructor(
+    private readonly conceptSetUiConfigService: Pick<ConceptSetUiConfigService, 'getConfig'>,
+    private readonly translate?: Translation['translate'],
+  ) {}
 
   /** One group for each template that has something to show, then one for each data-defined form. */
   groupObservations(observations: readonly ObservationRecord[]): ObservationGroup[] {
@@ -20,7 +24,10 @@ export class ObsGroupingHelper {
     const ofSets = observations.filter(({ formFieldPath }) => !formFieldPath)
     const ofForms = observations.filter(({ formFieldPath }) => formFieldPath)
     return [...ofSets.map(root => [headingOf(root), [root]] as const), ...groupBy(ofForms, formNameOf)]
-      .map(([conceptSetName, own]) => ({ conceptSetName, groupMembers: getObservationsForView(own, config) }))
+      .map(([conceptSetName, own]) => ({
+        conceptSetName,
+        groupMembers: getObservationsForView(own, config, this.translate),
+      }))
       .filter(({ groupMembers }) => groupMembers.length > 0)
   }
 }

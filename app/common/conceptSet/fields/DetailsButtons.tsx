@@ -36,7 +36,8 @@ export const DetailsButtons = observer(function DetailsButtons(props: DetailsBut
   const abnormality = { isOn: abnormalObs?.value === true, isOff: !hasValue, className: 'concept-abnormal' }
   return (
     <>
-      {node.getControlType() === 'freeTextAutocomplete' && mark('Accept', acceptance, () => node.markAsNonCoded())}
+      {node.getControlType() === 'freeTextAutocomplete' &&
+        mark(translate('Accept'), acceptance, () => node.markAsNonCoded())}
       {abnormalObs &&
         !node.isComputed() &&
         !hideAbnormalButton &&

@@ -30,11 +30,12 @@ export const NotesButton = observer(function NotesButton({ node, onBlur }: Notes
 })
 
 export const Notes = observer(function Notes({ node }: { node: SavedNode }) {
+  const translate = useTranslate()
   return (
     <TextArea
       id={undefined}
-      aria-label={useTranslate()('OBS_NOTES_KEY', { label: node.label })}
-      placeholder={isFile(node) ? undefined : 'Notes'}
+      aria-label={translate('OBS_NOTES_KEY', { label: node.label })}
+      placeholder={isFile(node) ? undefined : translate('Notes')}
       maxLength={LONGEST}
       disabled={node.disabled}
       value={node.comment}

@@ -3,6 +3,7 @@ import { startTransition, useEffect, useMemo, useState } from 'react'
 import { Loaded, NotShown } from '../../page/load/Loaded'
 import type { PageEvents } from '../../page/pageEvents'
 import { useServices } from '../../page/screen'
+import { useTranslate } from '../../page/translation'
 import { Concept } from '../fields/Concept'
 import { type FormView, FormViewContext, LaterContext } from '../fields/formView'
 import { type ConceptSetTreeNode, drawnMembersOf, isPlain, type SavedNode } from '../tree/treeNode'
@@ -61,7 +62,11 @@ export const ConceptSet = observer(function ConceptSet(props: ConceptSetProps) {
     const showOwn = (name: string) => name === form.inputs.conceptSetName && void form.showPrevious()
     return pageEvents.on('event:showPrevious', showOwn)
   }, [form, pageEvents])
-  if (tree.state === 'empty') return <NotShown state="empty" empty={`${inputs.conceptSetName} concept not found.`} />
+  const translate = useTranslate()
+  if (tree.state === 'empty')
+    return (
+      <NotShown state="empty" empty={translate('{{concept}} concept not found.', { concept: inputs.conceptSetName })} />
+    )
   return (
     <Loaded load={tree} failed="OBS_FORM_NOT_OPENED_KEY">
       {root => root && <Tree key={root.uniqueId} root={root} {...props} />}

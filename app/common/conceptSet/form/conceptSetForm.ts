@@ -6,6 +6,7 @@ import { HttpFailure } from '../../page/http/http'
 import { Load } from '../../page/load/load'
 import { model } from '../../page/model'
 import { ScriptFailure } from '../../page/scripts/script'
+import type { Translation } from '../../page/translation'
 import type { ObservationRecord } from '../../records/encounter'
 import type { ConceptRecord } from '../../records/metadata'
 import type { DomainServices } from '../../strategies/domainServices'
@@ -37,6 +38,7 @@ export interface ConceptSetFormServices
     Pick<DomainServices, 'conceptSetService' | 'observationsService'>,
     Pick<SharedServices, 'visitDocumentService'>,
     Pick<UiHelperServices, 'contextChangeHandler' | 'spinner'> {
+  readonly $zanvikTranslate: Translation
   readonly conceptSetUiConfigService: ConceptSetUiConfigService
   readonly configFaults: ConfigFaults
 }
@@ -148,7 +150,9 @@ export class ConceptSetForm {
     if (!isPlain(parent)) return
     const copy = Object.assign(node.cloneNew(), { scrollToElement: true })
     parent.groupMembers.splice(parent.groupMembers.indexOf(node) + 1, 0, copy)
-    this.services.messagingService.showMessage('info', `A new ${node.label} section has been added`)
+    const { $zanvikTranslate, messagingService } = this.services
+    const text = $zanvikTranslate.translate('A new {{section}} section has been added', { section: node.label })
+    messagingService.showMessage('info', text)
     this.walk(copy)
   }
 

@@ -76,7 +76,7 @@ const Parts = observer(function Parts({
         {...attributes}
         aria-label={translate('OBS_DURATION_UNIT_KEY', { label })}
         empty=""
-        options={UNITS}
+        options={UNITS.map(({ label: name, value }) => ({ label: translate(name), value }))}
         value={unit}
         onChange={chosen => change({ unit: chosen })}
       />

@@ -127,7 +127,12 @@ function Player({ src }: { src: string }) {
 }
 
 export const VideoValue = (props: FileProps) => (
-  <StoredFile {...props} accept=".mkv,.flv,.ogg,video/*,audio/3gpp" fileType="video" prompt="Upload Video">
+  <StoredFile
+    {...props}
+    accept=".mkv,.flv,.ogg,video/*,audio/3gpp"
+    fileType="video"
+    prompt={useTranslate()('Upload Video')}
+  >
     {(path, place) => <Player key={path} src={documentUrl(place, path)} />}
   </StoredFile>
 )

@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { ObservationValueMapper } from '../../domain/observationValueMapper'
+import { useTranslate } from '../../page/translation'
 import { useFieldLinks } from '../../ui/Field'
 import { Input, TextArea } from '../../ui/inputs'
 import type { SavedNode } from '../tree/treeNode'
@@ -19,10 +20,12 @@ export const TextValue = observer((props: ValueProps) => <TextArea {...textAttri
 export const LineValue = observer((props: ValueProps) => <Input autoComplete="off" {...textAttributes(props)} />)
 
 export const ReadOnlyValue = observer(function ReadOnlyValue(props: { node: SavedNode; className?: string }) {
+  const translate = useTranslate()
   const { concept, value } = holderOf(props.node)
+  const text = String(ObservationValueMapper.map({ concept, value }) ?? '')
   return (
     <output id={useFieldLinks().id} className={props.className}>
-      {String(ObservationValueMapper.map({ concept, value }) ?? '') || '–'}
+      {(typeof value === 'boolean' ? translate(text) : text) || '–'}
     </output>
   )
 })

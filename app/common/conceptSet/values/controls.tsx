@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react'
+import { useTranslate } from '../../page/translation'
 import { type ControlType, isDetails, isMultiSelect, isYesNo } from '../tree/treeNode'
 import { ButtonSelect, Grid } from './ButtonSelect'
 import { ConceptDropdown } from './ConceptDropdown'
@@ -20,8 +21,10 @@ interface ControlKind {
 const kind = <Node,>(Control: ComponentType<ValueProps<Node>>, layout: Omit<ControlKind, 'Control'> = {}) =>
   ({ Control, ...layout }) as ControlKind
 
+const NOT_SUPPORTED = "The concept data type '{{type}}' is not supported yet."
+
 const NotSupported = ({ node }: ValueProps<FieldNode>) => (
-  <p className="soft">{`The concept data type '${node.concept.dataType}' is not supported yet.`}</p>
+  <p className="soft">{useTranslate()(NOT_SUPPORTED, { type: node.concept.dataType })}</p>
 )
 
 /** More buttons than these don't fit beside another field. */

@@ -25,7 +25,7 @@ function Revision({ diagnosis, config }: { diagnosis: Diagnosis | null; config?:
   return (
     <td>
       {words.flatMap(word => (word ? translate(WORDS[word] ?? word) : [])).join(' · ')}{' '}
-      {diagnosisStatus && <span className="tag bad">{diagnosisStatus}</span>}
+      {diagnosisStatus && <span className="tag bad">{translate(diagnosisStatus)}</span>}
       <div className="soft small num">{DateUtil.formatDateWithoutTime(diagnosisDateTime)}</div>
     </td>
   )

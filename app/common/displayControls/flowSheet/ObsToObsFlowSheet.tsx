@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import type { ComponentType } from 'react'
 import { widget } from '../../page/screen'
+import { useTranslate } from '../../page/translation'
 import { EditButton } from '../editObservation/EditButton'
 import { ControlFrame } from '../frame/ControlFrame'
 import { Measured } from '../frame/marks'
@@ -60,7 +61,7 @@ function Cell({ row, header, controller, isKey }: CellProps) {
 function Sheet({ sheet: { headers, rows }, controller }: { sheet: FlowSheet; controller: FlowSheetController }) {
   const isTurned = controller.config.pivotOn === 'column'
   const month: GridColumn<FlowSheetRow> = {
-    head: MONTH,
+    head: useTranslate()(MONTH),
     cell: ({ columns }) =>
       isTurned ? controller.commafy(columns[MONTH]) : String(columns[MONTH]?.[0]?.valueAsString ?? ''),
   }

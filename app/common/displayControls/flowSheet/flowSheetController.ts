@@ -1,11 +1,11 @@
 import { yesOrNo } from '../../domain/obs/observation'
+import { writtenValue } from '../../domain/obs/writtenValue'
 import type { Titled } from '../../i18n/titleTranslate'
 import { Load } from '../../page/load/load'
 import type { ObservationRecord } from '../../records/encounter'
 import { known } from '../../util/calls/notOnDevice'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import { diagnosticLog } from '../../util/diagnosticLog'
-import { asWritten } from '../../util/text/decimalSign'
 import type { EditInputs } from '../editObservation/editObservationController'
 import { abbreviationOf, type MappedConcept, type TemplateConcept, templateName } from '../frame/conceptNames'
 import { conceptDisplays, type Uses } from '../frame/services'
@@ -129,10 +129,8 @@ export class FlowSheetController {
     if (concept.dataType === 'Boolean') return $zanvikTranslate.translate(yesOrNo(Boolean(value)))
     if (value instanceof Object)
       return abbreviationOf(value, this.inputs.section.dataConceptSource, $zanvikTranslate) ?? ''
-    if (concept.dataType === 'Datetime') return DateUtil.formatDateWithTime(value as DateValue) ?? ''
-    if (concept.dataType !== 'Date') return asWritten(value ?? '')
-    const isMonth = this.displays[String(concept.name)]?.displayMonthAndYear
-    return (isMonth ? DateUtil.getDateInMonthsAndYears : DateUtil.formatDateWithoutTime)(value as DateValue) ?? ''
+    const isMonth = concept.dataType === 'Date' && this.displays[String(concept.name)]?.displayMonthAndYear
+    return String(writtenValue({ value, concept }, isMonth) ?? '')
   }
 
   private async fetchSheet(): Promise<FlowSheet> {

@@ -9,7 +9,6 @@ import { ControlFrame } from '../frame/ControlFrame'
 import { templateName } from '../frame/conceptNames'
 import { Line } from '../frame/Line'
 import { usePrinting } from '../frame/printing'
-import { useSearchedVisits } from '../frame/searchedVisits'
 import { useAllOf, useTitle } from '../frame/titles'
 import { ZanvikObservation } from '../observation/ZanvikObservation'
 import { FormsController, type FormsInputs } from './formsController'
@@ -62,7 +61,6 @@ export const FormsTable: ComponentType<FormsInputs> = widget(
     const { patient, section, isOnDashboard } = controller.inputs
     const title = useTitle(section)
     const latestVisits = controller.enrollment ? 'enrolment' : section.dashboardConfig?.maximumNoOfVisits
-    const searched = useSearchedVisits(latestVisits)
     const details = { title: useAllOf(title), content: <FormsTable patient={patient} section={section} /> }
     return (
       <ControlFrame
@@ -74,14 +72,11 @@ export const FormsTable: ComponentType<FormsInputs> = widget(
         latestVisits={latestVisits}
       >
         {forms => (
-          <>
-            <table className="lines">
-              {forms.map(form => (
-                <FormLine key={form.uuid} form={form} controller={controller} />
-              ))}
-            </table>
-            {!isOnDashboard && searched && <p className="sentence soft">{searched}</p>}
-          </>
+          <table className="lines">
+            {forms.map(form => (
+              <FormLine key={form.uuid} form={form} controller={controller} />
+            ))}
+          </table>
         )}
       </ControlFrame>
     )

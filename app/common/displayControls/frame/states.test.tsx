@@ -150,7 +150,8 @@ it('says on a device that what it has not sent yet is missing from what only the
   expect(notes((await show(controls.server)).text)).toEqual([])
   await page.encounterService.create({ patientUuid: longTerm.uuid })
   expect(notes((await show(controls.server)).text)).toHaveLength(6)
-  expect(notes((await show(controls.store)).text)).toEqual([])
+  // The visits alone: today's begins at the server.
+  expect(notes((await show(controls.store)).text)).toHaveLength(1)
   server.faults.add({ request: '*', cut: true, times: 6 })
   expect(notes((await show(controls.server)).text)).toEqual([])
   await device.synchronise()

@@ -1,10 +1,11 @@
 import type { ReactNode } from 'react'
+import { writtenValue } from '../../domain/obs/writtenValue'
 import type { TestLabel } from '../../domain/results/tabularLabOrderResults'
 import { useServices } from '../../page/screen'
 import { useTranslate } from '../../page/translation'
 import { Icon } from '../../ui/Icon'
 import { reportUrl } from '../../uiHelper/display/storedFiles'
-import { asWritten, hasDecimalComma } from '../../util/text/decimalSign'
+import { asWritten } from '../../util/text/decimalSign'
 import { Sign } from '../frame/marks'
 import type { Uses } from '../frame/services'
 
@@ -14,9 +15,8 @@ export function Range({ minNormal, maxNormal, testUnitOfMeasurement }: Omit<Test
   return <small className="soft num">{`${range} ${testUnitOfMeasurement ?? ''}`.trim()}</small>
 }
 
-/** The laboratory sends its numbers as texts. They keep all their digits. */
-export const resultText = (result: unknown) =>
-  hasDecimalComma() ? String(result).replace(/^(-?\d+)\.(\d+)$/, '$1,$2') : String(result)
+/** The laboratory sends its measurements as texts. */
+export const resultText = (result: unknown) => String(writtenValue({ value: result, type: 'Numeric' }))
 
 export const ReferredOut = () => (
   <span className="tag">

@@ -3,7 +3,6 @@ import { useTranslate } from '../../page/translation'
 import { classNames } from '../../ui/classNames'
 import { ZkGallery } from '../../uiHelper/gallery/ZkGallery'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
-import { asWritten } from '../../util/text/decimalSign'
 import { useRemarks } from '../frame/Line'
 import { Measured } from '../frame/marks'
 import { usePrinting } from '../frame/printing'
@@ -40,7 +39,7 @@ function mediaOf(entry: DisplayEntry) {
 
 function Value({ entry }: { entry: DisplayEntry }) {
   const translate = useTranslate()
-  const value = asWritten(entry.getDisplayValue() ?? '')
+  const value = String(entry.getDisplayValue(translate) ?? '')
   // The line of a grid holds the keys of "Yes" and "No" among its texts. What somebody wrote is never a key.
   const text =
     entry.concept.dataType === 'Text' ? value : translate(value).replace(/OBS_BOOLEAN_\w+_KEY/g, key => translate(key))

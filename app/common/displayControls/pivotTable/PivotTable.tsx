@@ -26,6 +26,7 @@ interface TableProps {
 function Table({ summary: { concepts, dates }, controller, ref }: TableProps) {
   const printing = usePrinting()
   const { groupBy } = controller
+  const corner = useTranslate()(groupBy)
   const dateHead = ([date]: Summary['dates'][number]) => (
     <>
       <span className="num">{DateUtil.formatDateWithoutTime(date)}</span>{' '}
@@ -49,7 +50,7 @@ function Table({ summary: { concepts, dates }, controller, ref }: TableProps) {
   if (printing)
     return (
       <ValueGrid
-        corner={groupBy}
+        corner={corner}
         rows={dates}
         rowHead={dateHead}
         columns={concepts}
@@ -60,7 +61,7 @@ function Table({ summary: { concepts, dates }, controller, ref }: TableProps) {
   return (
     <ValueGrid
       ref={ref}
-      corner={groupBy}
+      corner={corner}
       rows={concepts}
       rowHead={conceptHead}
       columns={dates}

@@ -1,5 +1,5 @@
 import { fireEvent, screen } from '@testing-library/react'
-import { expect, it } from 'vitest'
+import { expect, it, onTestFinished } from 'vitest'
 import { aClinic, inpatient, longTerm, textsOf } from '../frame/testControls'
 import { PivotTable } from './PivotTable'
 
@@ -20,6 +20,22 @@ it('runs from the oldest date, cuts long values on the screen only, and is turne
   expect(textsOf('tbody tr')[0]).toMatch(/118 ! 6 1 Tablet\(s\), Thrice a day$/)
   expect((await show(<PivotTable patientUuid={inpatient.uuid} displayName="Stay" />)).text).toBe('')
   expect(asked('/diseaseSummaryData')).toHaveLength(2)
+})
+
+it('writes measurements as its ranges are written, and leaves other texts alone', async () => {
+  const { server, show } = await aClinic('online')
+  const conceptDetails = [
+    { fullName: 'Density', lowNormal: 1.005, hiNormal: 1.03 },
+    { fullName: 'Remark', name: 'Remark' },
+  ]
+  const tabularData = { '2026-12-20T09:00:00.000+0000': { Density: { value: '1.015' }, Remark: { value: '1.015' } } }
+  server.faults.add({ request: '*diseaseSummaryData*', status: 200, body: { conceptDetails, tabularData } })
+  document.documentElement.lang = 'fr'
+  onTestFinished(() => {
+    document.documentElement.lang = 'en'
+  })
+  await show(<PivotTable patientUuid={inpatient.uuid} config={{ obsConcepts: ['Density', 'Remark'] }} />)
+  expect(textsOf('tbody tr')).toEqual(['(1,005 - 1,03) 1,015', 'Remark 1.015'])
 })
 
 it('lets each table decide on its own scroll buttons', async () => {

@@ -1,7 +1,7 @@
+import { writtenValue } from '../../domain/obs/writtenValue'
 import { Load } from '../../page/load/load'
 import { compareValues } from '../../util/compareValues'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
-import { asWritten } from '../../util/text/decimalSign'
 import type { Details } from '../frame/ControlCard'
 import { isLong } from '../frame/isLong'
 import { conceptDisplays, enrolmentDates, type Uses } from '../frame/services'
@@ -53,7 +53,8 @@ export class PivotTableController {
   getColumnValue(value: unknown, conceptName: string, whole = false): string {
     if (this.displays[conceptName]?.displayMonthAndYear)
       return DateUtil.getDateInMonthsAndYears(value as DateValue) ?? ''
-    return isLong(value) && !whole ? `${value.slice(0, 10)}...` : asWritten(value ?? '')
+    const concept = this.summary.value?.concepts.find(({ fullName }) => fullName === conceptName)
+    return isLong(value) && !whole ? `${value.slice(0, 10)}...` : String(writtenValue({ value, concept }) ?? '')
   }
 
   private async fetch(): Promise<Summary> {

@@ -10,6 +10,8 @@ const HEIGHT = 60
 /** For a print, which is drawn where nothing has a width. */
 const PAPER_WIDTH = 640
 const ARROW_ROOM = 15
+/** What a date below the axis takes. */
+const DATE_ROOM = 70
 
 function useWidth() {
   const ref = useRef<HTMLDivElement>(null)
@@ -49,6 +51,8 @@ export function Timeline({ program }: { program: Enrolment }) {
     // A finger leaves as soon as it is lifted; what it has opened stays until the focus goes.
     onPointerLeave: ({ pointerType }: PointerEvent) => pointerType !== 'touch' && setTold(undefined),
   })
+  /** Below its state, or as far before it as the drawing ends. */
+  const dateFrom = ({ x }: TimelinePoint) => Math.min(0, width - DATE_ROOM - x)
   const fillOf = (point: TimelinePoint) => FILLS[points.indexOf(point) % FILLS.length]
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the drawing's name says all that the tooltip does.
@@ -70,9 +74,9 @@ export function Timeline({ program }: { program: Enrolment }) {
                   {point.state}
                 </text>
               </g>
-              <rect x={-4} y={30} width={xMax} height={30} fill="#fff" />
+              <rect x={dateFrom(point) - 4} y={30} width={xMax} height={30} fill="#fff" />
               <line y1={0} y2={40} stroke="#14252c" />
-              <text y={53} fill="#14252c">
+              <text x={dateFrom(point)} y={53} fill="#14252c">
                 {point.dateLabel}
               </text>
             </g>

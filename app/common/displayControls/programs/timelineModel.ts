@@ -22,6 +22,6 @@ export function timelinePoints({ states, dateCompleted }: Enrolment, xMax: numbe
     state: nameOfState(state),
     // An enrolment may end in the instant in which it began, and the server's clock may be ahead of ours.
     x: span > 0 ? Math.min(1, (instantOf(state.startDate) - start) / span) * xMax : 0,
-    dateLabel: String(DateUtil.getDateTimeInSpecifiedFormat(state.startDate, 'D MMMYY')).padStart(8),
+    dateLabel: String(DateUtil.formatAxisDate(state.startDate)).padStart(8),
   }))
 }

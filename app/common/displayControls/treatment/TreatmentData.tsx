@@ -14,6 +14,7 @@ export const TreatmentData = widget(
   observer(({ controller }: { controller: TreatmentController }) => {
     const { treatments, settings, inputs } = controller
     const heading = useTitle(settings.translationKey ? settings : '')
+    if (controller.isOfNoUse) return null
     return (
       <ControlFrame
         id={inputs.id}

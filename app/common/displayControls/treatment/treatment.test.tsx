@@ -154,14 +154,17 @@ it("asks within an enrolment's dates for that enrolment's drugs alone", async ()
   ])
 })
 
-it("charts an admitted patient's drugs day by day", async () => {
+it("charts an admitted patient's drugs day by day, and is left out at an outpatient's visit", async () => {
   const { page, server, show } = await aClinic('online')
   const visitUuid = server.hospital.visits.of(inpatient.uuid)[0]?.uuid ?? ''
-  const visitSummary = new VisitSummary((await page.visitService.getVisitSummary(visitUuid)).data as never)
+  const summary = (await page.visitService.getVisitSummary(visitUuid)).data as never
+  const visitSummary = new VisitSummary(summary)
   const params = { patientUuid: inpatient.uuid, visitUuids: [visitUuid], showFlowSheet: true, showListView: false }
   await show(<TreatmentData params={params} visitSummary={visitSummary} />)
   const ibuprofen = textsOf('thead th').findIndex(head => head.startsWith('Ibuprofen'))
   expect(textsOf(`tbody tr > :nth-child(${ibuprofen + 1})`).slice(0, 5)).toEqual(['✓', '✓', '■', '', ''])
+  const ofOutpatient = new VisitSummary({ ...(summary as object), admissionDetails: null } as never)
+  expect((await show(<TreatmentData title="Ward" params={params} visitSummary={ofOutpatient} />)).text).toBe('')
 })
 
 it('prints the drugs of order sets first, each order once, and no name that it does not know', async () => {

@@ -52,6 +52,12 @@ export class TreatmentController {
     return Boolean(showFlowSheet) && !showListView && this.services.offlineService.isOfflineApp()
   }
 
+  /** Only a stay in hospital has a chart, so where nothing else was asked for, other visits have no treatments here. */
+  get isOfNoUse(): boolean {
+    const { showFlowSheet, showListView } = this.settings
+    return !showListView && !this.lacksChart && !(showFlowSheet && this.inputs.visitSummary?.isAdmitted())
+  }
+
   private async fetch() {
     const { patientUuid, numberOfVisits, showOtherActive, visitUuids } = this.settings
     const dates = enrolmentDates(this.services)

@@ -1,13 +1,14 @@
 import type { ObservationRecord } from '../../records/encounter'
 import { ConceptMapper, type ServerConcept } from '../conceptMapper'
 import { answerText, type ConceptDisplay, type DisplayEntry, yesOrNo } from './observation'
+import { writtenValue } from './writtenValue'
 
 function memberText(member: ObservationRecord, booleanText: (value: unknown) => string): unknown {
   const { concept, isBoolean, type, value } = member
   if (isBoolean || type === 'Boolean' || concept?.dataType === 'Boolean') return booleanText(value)
   if (value === null || value === undefined) return ''
   const isUnmapped = typeof value === 'object' && 'name' in value && typeof value.name === 'object'
-  return answerText(isUnmapped ? new ConceptMapper().map(value as ServerConcept) : value)
+  return answerText(isUnmapped ? new ConceptMapper().map(value as ServerConcept) : writtenValue(member))
 }
 
 /** The texts of several observations on one line; those without a text are left out. */
@@ -40,6 +41,6 @@ export class GridObservation implements DisplayEntry {
   }
 
   getDisplayValue(): unknown {
-    return gridText(this.groupMembers) || this.value
+    return gridText(this.groupMembers) || writtenValue(this)
   }
 }

@@ -1,6 +1,7 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, onTestFinished } from 'vitest'
 import type { ObservationRecord } from '../../records/encounter'
 import { DiseaseTemplateMapper } from '../diseaseTemplates/diseaseTemplateMapper'
+import { ObservationValueMapper } from '../observationValueMapper'
 import { Observation } from './observation'
 import { ObservationMapper } from './observationMapper'
 import { ObservationUtil } from './observationUtil'
@@ -29,6 +30,32 @@ it.each([
   expect(new Observation({ ...obs('Any'), ...record }, { displayMonthAndYear: Boolean(month) }).getDisplayValue()).toBe(
     text,
   )
+})
+
+const concept = (dataType: string) => ({ uuid: 'c', name: 'C', dataType })
+
+it.each([
+  [{ value: 1.015 }, '1,015'],
+  [{ value: '1.50', concept: concept('Numeric') }, '1,50'],
+  [{ value: '1.015', concept: { uuid: 'c', name: 'C', lowNormal: 1.005 } }, '1,015'],
+  [{ value: '1.50', concept: concept('Text') }, '1.50'],
+  [{ value: '2 x 1.5 mg', concept: concept('Numeric') }, '2 x 1.5 mg'],
+  [{ value: '2017-03-05', concept: concept('Date') }, '05 mars 17'],
+  [{ value: '1488672000000', concept: concept('Date') }, '05 mars 17'],
+])('writes %j for readers of French as %j, alone, on one line with others, and in a summary', (answer, text) => {
+  document.documentElement.lang = 'fr'
+  onTestFinished(() => {
+    document.documentElement.lang = 'en'
+  })
+  const record = { ...obs('C'), ...answer }
+  const [grid] = new ObservationMapper().map([obs('Grid', null, { groupMembers: [record, record] })], {
+    Grid: { grid: true },
+  })
+  expect([
+    new Observation(record).getDisplayValue(),
+    grid?.getDisplayValue(),
+    ObservationValueMapper.map(record),
+  ]).toEqual([text, `${text}, ${text}`, text])
 })
 
 describe('a list of observations', () => {

@@ -1,6 +1,7 @@
+import type { Translation } from '../../page/translation'
 import type { ObservationRecord } from '../../records/encounter'
 import { recordNames } from '../../util/constants/constants'
-import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
+import { sinceText, writtenValue } from './writtenValue'
 
 /** How the implementation wants a concept shown. */
 export interface ConceptDisplay {
@@ -55,30 +56,21 @@ export class Observation implements ObservationRecord {
   }
 
   /** Three of the texts are translation keys. */
-  getDisplayValue(): unknown {
-    const value = this.value as DateValue
-    if (this.unknown === true && (value ?? '') === '') return 'OBS_UNKNOWN_TRANSLATE_KEY'
-    if (this.isOf('Boolean')) return yesOrNo(value)
-    if (this.isOf('Datetime')) return DateUtil.formatDateWithTime(value) ?? ''
-    const month = this.conceptConfig.displayMonthAndYear && DateUtil.getDateInMonthsAndYears(value)
-    if (month) return month
-    if (this.isOf('Date')) return DateUtil.formatDateWithoutTime(value) ?? ''
-    const text = answerText(value)
-    return this.duration ? `${text ?? ''} ${this.getDurationDisplayValue()}` : text
+  getDisplayValue(translate?: Translation['translate']): unknown {
+    if (this.unknown === true && (this.value ?? '') === '') return 'OBS_UNKNOWN_TRANSLATE_KEY'
+    if (this.type === 'Boolean' || this.concept.dataType === 'Boolean') return yesOrNo(this.value)
+    const text = answerText(writtenValue(this, this.conceptConfig.displayMonthAndYear))
+    return this.duration ? `${text ?? ''} ${this.getDurationDisplayValue(translate)}` : text
   }
 
-  getDurationDisplayValue(): string {
-    const { value, unitName } = DateUtil.convertToUnits(this.duration)
-    return `since ${value} ${unitName}`
-  }
-
-  private isOf(type: string): boolean {
-    return this.type === type || this.concept.dataType === type
+  getDurationDisplayValue(translate?: Translation['translate']): string {
+    return sinceText(this.duration, translate)
   }
 }
 
 /** What stands in a list of displayed observations. */
 export interface DisplayEntry extends ObservationRecord {
   isFormElement(): boolean
-  getDisplayValue(): unknown
+  /** Without the language's words it is in English. */
+  getDisplayValue(translate?: Translation['translate']): unknown
 }

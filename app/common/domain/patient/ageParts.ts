@@ -19,8 +19,15 @@ export function ageParts(birthDate: DateValue) {
   return told.length > 0 ? told : parts.slice(-1)
 }
 
-/** The word for a part of an age. English has one for all numbers; other languages tell one day from several. */
-export function unitWord({ count, one, key }: ReturnType<typeof ageParts>[number], translate: (key: string) => string) {
+interface CountedUnit {
+  readonly count: number
+  /** The unit's English name, for one of it. */
+  readonly one: string
+  readonly key: string
+}
+
+/** The word for a part of an age or of a duration. English has one for all numbers; other languages tell one day from several. */
+export function unitWord({ count, one, key }: CountedUnit, translate: (key: string) => string): string {
   const language = otherLanguage()
   if (!language || count !== 1) return translate(key)
   const parts = new Intl.NumberFormat(language, { style: 'unit', unit: one, unitDisplay: 'long' }).formatToParts(1)

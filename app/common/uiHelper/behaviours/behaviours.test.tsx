@@ -19,8 +19,14 @@ it.each([
   [{ creatorName: 'Asha', providerName: 'Asha' }, 'Asha'],
   [{ creatorName: 'Asha', providerName: 'Bimal' }, 'Asha on behalf of Bimal'],
   [{ providerName: 'Bimal', providerDate: new Date(2015, 2, 5, 14, 30) }, 'Bimal 2:30 pm '],
-])('says who recorded something: %j', (who, line) => {
-  expect(render(<ProviderDirective {...who} />).container.textContent).toBe(line)
+])('says who recorded something: %j', (who, text) => {
+  const services = { $zanvikTranslate: { translate: String } }
+  const line = (
+    <ServicesContext value={services}>
+      <ProviderDirective {...who} />
+    </ServicesContext>
+  )
+  expect(render(line).container.textContent).toBe(text)
 })
 
 function Search({ wanted }: { wanted: boolean }) {

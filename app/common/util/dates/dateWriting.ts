@@ -46,6 +46,12 @@ const clock = (english = 'h:mm a') => (otherLanguage() ? 'HH:mm' : english)
 
 export const formatDateWithTime = <V extends DateValue>(value: V) => display(value, `DD MMM YY ${clock()}`)
 export const formatDateWithoutTime = <V extends DateValue>(value: V) => display(value, 'DD MMM YY')
+/** In English with the whole year, such as 5-Mar-2017. */
+export const formatCalendarDate = <V extends DateValue>(value: V) =>
+  display(value, otherLanguage() ? 'DD MMM YY' : 'D-MMM-YYYY')
+/** Below a time axis, such as "5 Mar17". */
+export const formatAxisDate = <V extends DateValue>(value: V) =>
+  display(value, otherLanguage() ? 'D MMM YY' : 'D MMMYY')
 export const formatTime = <V extends DateValue>(value: V, english?: string) => display(value, clock(english))
 /** With the names of weekday and month. */
 export function formatDateInWords(value: DateValue): string | null {
