@@ -98,6 +98,15 @@ it('finds patients by an identifier for which the query of a hospital gives a nu
   expect(search.searchResults.map(({ uuid }) => uuid)).toEqual(['a'])
 })
 
+it.each([
+  ['tile', 1, [true, false, true]],
+  ['tabular', 2, [false, true, false]],
+])('knows of a %s view with %i patients how it looks, and whether one is alone', (view, count, expected) => {
+  const search = new Search('', [{ view, refreshTime: 0, showPrint: false, printHtmlLocation: null }])
+  search.updatePatientList(Array.from({ length: count }, (_, at) => ({ uuid: String(at) })))
+  expect([search.isTileView(), search.isTabularView(), search.hasSingleActivePatient()]).toEqual(expected)
+})
+
 describe('online', () => {
   it('counts every lookup, narrows one down as somebody types, and returns to it', async () => {
     const { begin, follow } = await aList('online')

@@ -111,6 +111,7 @@ export class Search {
   }
 
   patientsCount = () => this.activePatients.length
+  hasSingleActivePatient = () => this.patientsCount() === 1
 
   filterPatients(isWanted = ({ display }: ListedPatient) => holds(display ?? '', this.searchParameter)): void {
     this.searchResults = this.searchParameter ? this.activePatients.filter(isWanted) : this.activePatients
@@ -122,6 +123,7 @@ export class Search {
 
   isSelectedSearch = (searchType: SearchType) => this.searchType === searchType
   isCurrentSearchLookUp = () => Boolean(this.searchType?.handler)
+  isTileView = () => this.searchType?.view === 'tile'
   isTabularView = () => this.searchType?.view === 'tabular'
   showPatientCountOnSearchParameter = (searchType: SearchType) =>
     this.isSelectedSearch(searchType) && this.isCurrentSearchLookUp() && this.searchParameter !== ''

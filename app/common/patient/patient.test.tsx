@@ -2,8 +2,11 @@ import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { drawMarkup } from '../page/markup/drawing'
 import { Markup } from '../page/markup/markup'
+import { ServicesContext } from '../page/servicesContext'
 import { FallbackSrc } from './FallbackSrc'
+import { PatientSummary } from './PatientSummary'
 import { patientFilters } from './patientFilters'
+import { StopEventPropagation } from './StopEventPropagation'
 
 const services = {
   $zanvikTranslate: { translate: (key: string) => key.split('_')[1]?.toLowerCase() ?? key },
@@ -57,4 +60,28 @@ it("a photo gives way to the blank one when it can't be loaded, and never stands
   const samir = screen.getByRole('img')
   rerender(photo('rita.jpg'))
   expect([shown(), screen.getByRole('img') === samir]).toEqual(['rita.jpg', false])
+})
+
+it('a click on a report does not reach the row that it stands in', () => {
+  const openRow = vi.fn()
+  render(
+    <button type="button" onClick={openRow}>
+      <span>Haemoglobin</span>
+      <StopEventPropagation event="click">Report</StopEventPropagation>
+    </button>,
+  )
+  for (const text of ['Report', 'Haemoglobin']) fireEvent.click(screen.getByText(text))
+  expect(openRow).toHaveBeenCalledOnce()
+})
+
+it.each([
+  [{ name: 'Meena Kumari', identifier: 'ZAN1', gender: 'F', age: 0 }, 'Meena Kumari (ZAN1, Female, 0 Years)'],
+  [{ name: 'Meena Kumari' }, 'Meena Kumari (Unknown)'],
+])('the summary of %j reads "%s"', (patient, text) => {
+  const summary = (
+    <ServicesContext value={services}>
+      <PatientSummary patient={patient} />
+    </ServicesContext>
+  )
+  expect(render(summary).container.textContent.trim()).toBe(text)
 })

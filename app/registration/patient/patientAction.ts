@@ -71,11 +71,11 @@ export class PatientAction {
   }
 
   private visitControl(): VisitControl {
-    const { sessionService, settings, visitService } = this.services
+    const { $zanvikTranslate, sessionService, settings, visitService } = this.services
     const { descriptor, regEncounterConfiguration: config } = settings
     const usual =
       config.getDefaultVisitType(sessionService.getLoginLocationUuid()) ??
       descriptor.getConfigValue<string>('defaultVisitType')
-    return new VisitControl(config.getVisitTypesAsArray(), usual, visitService)
+    return new VisitControl(config.getVisitTypesAsArray(), usual, $zanvikTranslate, visitService)
   }
 }

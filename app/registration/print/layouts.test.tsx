@@ -47,9 +47,11 @@ it('gives a layout the same name from the patient form as from the visit', async
   await new PrintOptionsController(page, { patient: form.patient }).print({ templateUrl: 'wristband.html' })
   const visit = await open(VisitController, 'patient.visit', { patientUuid })
   const patient = await vi.waitUntil(() => visit.patient)
-  await new PrintOptionsController(page, { patient }).print({ templateUrl: 'wristband.html' })
+  const { encounter } = visit.sheet ?? {}
+  await new PrintOptionsController(page, { patient, ...encounter }).print({ templateUrl: 'wristband.html' })
   const names = print.mock.calls.map(([, data]) => (data.patient as PatientForm).name)
   expect(names).toEqual([patient.name, patient.name])
+  expect(print.mock.calls.map(([, data]) => data.encounterDateTime)).toEqual([undefined, encounter?.encounterDateTime])
   const template = '{% if patient.age >= 15 %}{{ patient.age.years }}{% endif %}'
   const { container } = render(
     <ServicesContext value={page}>

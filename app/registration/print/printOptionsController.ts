@@ -1,6 +1,7 @@
 import type { ObservationSource } from '../../common/domain/observationFilter'
 import type { PatientForm } from '../../common/domain/registration/patient'
 import { type Titled, titleTranslate } from '../../common/i18n/titleTranslate'
+import type { DateValue } from '../../common/util/dates/dateUtil'
 import type { RegistrationServices } from '../registrationServices'
 import type { ObservationValues } from './registrationCardPrinter'
 
@@ -20,6 +21,8 @@ interface PrintedObservation {
 interface Inputs {
   readonly patient: PatientForm
   readonly observations?: readonly ObservationSource[]
+  /** Of the encounter that the observations belong to. */
+  readonly encounterDateTime?: DateValue
 }
 
 const withMembers = (observation: PrintedObservation): PrintedObservation[] => [
@@ -53,7 +56,8 @@ export class PrintOptionsController {
   }
 
   print({ templateUrl }: PrintOption): Promise<void> {
-    const { patient, observations = [] } = this.inputs
-    return this.services.registrationCardPrinter.print(templateUrl, patient, valuesOf(observations))
+    const { encounterDateTime, patient, observations = [] } = this.inputs
+    const { registrationCardPrinter } = this.services
+    return registrationCardPrinter.print(templateUrl, patient, valuesOf(observations), encounterDateTime)
   }
 }

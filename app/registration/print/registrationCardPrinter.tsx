@@ -4,6 +4,7 @@ import { snapshotOf } from '../../common/domain/registration/snapshot'
 import type { PageServices } from '../../common/page/services'
 import type { Printer } from '../../common/uiHelper/print/printer'
 import type { UiHelperServices } from '../../common/uiHelper/uiHelperServices'
+import type { DateValue } from '../../common/util/dates/dateUtil'
 import type { Settings } from '../start/settings'
 
 export type ObservationValues = Readonly<Record<string, readonly unknown[]>>
@@ -40,7 +41,12 @@ interface Services
 export class RegistrationCardPrinter {
   constructor(private readonly services: Services) {}
 
-  async print(templateUrl: string | undefined, patient: PatientForm, obs: ObservationValues = {}): Promise<void> {
+  async print(
+    templateUrl: string | undefined,
+    patient: PatientForm,
+    obs: ObservationValues = {},
+    encounterDateTime?: DateValue,
+  ): Promise<void> {
     const { $zanvikTranslate, clock, loadPrinter, session, settings, spinner } = this.services
     const printer = await spinner.forAjaxPromise(loadPrinter())
     if (!templateUrl)
@@ -48,6 +54,7 @@ export class RegistrationCardPrinter {
     const { currentUser, currentProvider } = session
     const { loggedInLocation, genderMap, addressLevels } = settings
     const ofPage = { currentUser, currentProvider, loggedInLocation, genderMap, addressLevels }
-    return printer.print(templateUrl, { ...ofPage, patient: forLayout(patient), today: clock.now(), obs })
+    const ofPatient = { patient: forLayout(patient), obs, encounterDateTime }
+    return printer.print(templateUrl, { ...ofPage, ...ofPatient, today: clock.now() })
   }
 }

@@ -108,7 +108,13 @@ export const Visit = screen(
       )
     return (
       <Layout
-        headerExtension={<PrintOptions patient={patient} observations={sheet.observations} />}
+        headerExtension={
+          <PrintOptions
+            patient={patient}
+            observations={sheet.observations}
+            encounterDateTime={sheet.encounter?.encounterDateTime}
+          />
+        }
         leavePrompt={controller.leavePrompt}
       >
         <form noValidate onSubmit={event => event.preventDefault()}>

@@ -24,13 +24,15 @@ it('places each attribute once: in the first section that lists it, or else in t
     .getOrderedPatientAttributesSections()
     .map(({ key, attributes }) => `${key}: ${namesOf(attributes)}`)
   expect(sections).toEqual(['first: c', 'second: b d', 'last: a'])
+  expect(config.getPatientAttributesSections()).toMatchObject({ first: { attributes: [{ name: 'c' }] } })
   expect([config.customAttributeRows().map(namesOf), config.local().showNameField]).toEqual([['f g', 'h'], true])
 })
 
 it('has only rows without settings, and no local name without all of its parts', () => {
   const config = aConfig(['healthCenter', 'givenNameLocal', 'familyNameLocal'])
   expect(config.customAttributeRows().map(namesOf)).toEqual(['healthCenter givenNameLocal', 'familyNameLocal'])
-  expect([config.getOrderedPatientAttributesSections(), config.local()]).toEqual([[], { showNameField: false }])
+  expect([config.getPatientAttributesSections(), config.getOrderedPatientAttributesSections()]).toEqual([undefined, []])
+  expect(config.local()).toEqual({ showNameField: false })
 })
 
 it("takes a location's usual visit type from its last mapping", () => {

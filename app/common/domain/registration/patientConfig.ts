@@ -71,6 +71,10 @@ export class PatientConfig {
     return this.attributeRows
   }
 
+  getPatientAttributesSections(): Readonly<Record<string, AttributeSection>> | undefined {
+    return this.sections && Object.fromEntries(this.sections)
+  }
+
   getOrderedPatientAttributesSections(): AttributeSection[] {
     return [...(this.sections?.values() ?? [])].sort((first, second) => placeOf(first) - placeOf(second))
   }
