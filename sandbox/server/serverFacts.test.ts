@@ -52,3 +52,28 @@ it.each([
     { uuid: expect.not.stringContaining(String(pulse.uuid)) },
   ])
 })
+
+it('takes a cancelled disposition for a new one if none stands, and knows its note by the concept', async () => {
+  const { save } = aClient()
+  const note = (value: string, uuid: string) => ({ concept: { uuid: conceptUuid('Disposition Note') }, value, uuid })
+  const admitted = { code: 'ADMIT', additionalObs: [note('Ward 7', 'mine')] }
+  const first = await save(anEncounter({ disposition: { ...admitted, voided: true } }))
+  expect(first.disposition).toMatchObject({
+    voided: false,
+    additionalObs: [{ uuid: expect.not.stringMatching('mine') }],
+  })
+  const moved = await save({ ...first, disposition: { ...admitted, additionalObs: [note('Ward 8', 'other')] } })
+  expect(moved.disposition?.additionalObs).toMatchObject([{ value: 'Ward 8' }])
+  expect((await save({ ...moved, disposition: { ...admitted, voided: true } })).disposition).toBeNull()
+})
+
+it('copies a diagnosis whose comment is edited under another identifier', async () => {
+  const { save } = aClient()
+  const fever = { freeTextAnswer: 'Fever', order: 'PRIMARY', certainty: 'PRESUMED' }
+  const first = await save(anEncounter({ zanvikDiagnoses: [fever] }))
+  const [made] = first.zanvikDiagnoses ?? []
+  const edited = async (change: object) =>
+    (await save({ ...first, zanvikDiagnoses: [{ ...made, ...change }] })).zanvikDiagnoses?.map(each => each.existingObs)
+  expect(await edited({ certainty: 'CONFIRMED' })).toEqual([made?.existingObs])
+  expect(await edited({ comments: 'Since Monday' })).toEqual([expect.not.stringContaining(String(made?.existingObs))])
+})

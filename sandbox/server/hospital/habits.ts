@@ -21,6 +21,13 @@ export interface Habits {
   readonly refusesMissingRightWith: 401 | 403
   /** Newer servers say of each number where it lies, whatever was sent: HIGH, LOW or NORMAL. */
   readonly ratesNumbers: boolean
+  /** A diagnosis with another comment is copied under a new identifier, as every edited observation is. */
+  readonly copiesCommentedDiagnoses: boolean
+  /**
+   * Only a disposition that stands can be cancelled: otherwise a cancelled one is taken for a new one. Its notes are known
+   * by their concepts, not by the identifiers that they bring.
+   */
+  readonly takesDispositionsByConcept: boolean
   /** A drug order that tells neither when it starts nor when it was activated begins with its encounter, not on arrival. */
   readonly startsDrugsWithEncounter: boolean
   /**
@@ -47,6 +54,8 @@ export const standardHabits: Habits = {
   refusesExpiredSessionWith: 401,
   refusesMissingRightWith: 403,
   ratesNumbers: true,
+  copiesCommentedDiagnoses: true,
+  takesDispositionsByConcept: true,
   startsDrugsWithEncounter: false,
   endsDrugsOnDayAskedFor: false,
   mindsEndedOrders: false,
@@ -62,6 +71,8 @@ export const otherHabits: Habits = {
   refusesExpiredSessionWith: 403,
   refusesMissingRightWith: 401,
   ratesNumbers: false,
+  copiesCommentedDiagnoses: false,
+  takesDispositionsByConcept: false,
   startsDrugsWithEncounter: true,
   endsDrugsOnDayAskedFor: true,
   mindsEndedOrders: false,

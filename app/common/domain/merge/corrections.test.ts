@@ -273,6 +273,15 @@ describe.each(Object.entries(interruptions))('with %s between the saves of an op
     await screen.expectEverywhere(tests, ['NEW Urea STAT', 'NEW Haemoglobin ROUTINE'])
   })
 
+  it('a disposition that is cancelled does not stand', async () => {
+    const additionalObs = [{ concept: concept('Disposition Note'), value: 'Ward 7', uuid: generateUuid() }]
+    const disposition = { code: 'ADMIT', additionalObs }
+    const screen = await aScreen({ disposition })
+    await interrupt(() => screen.save({ disposition: { ...disposition, voided: true } }))
+    const codeOf = (each: EncounterTransaction | undefined) => !each?.disposition?.voided && each?.disposition?.code
+    await screen.expectEverywhere(each => codeOf(each) || 'none', 'none')
+  })
+
   it('the note of a disposition corrected twice stands once, also with another choice, beside what else goes with it', async () => {
     const noted = (value: string, uuid?: string, code = 'ADMIT') => ({
       disposition: { code, additionalObs: [{ concept: concept('Disposition Note'), value, uuid }] },

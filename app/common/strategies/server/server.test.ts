@@ -145,6 +145,13 @@ describe('after a consultation, the online client', () => {
     )
   })
 
+  it('cancels a disposition also when an earlier try has cancelled it, whose answer was lost', async () => {
+    const disposition = { ...saved.disposition, existingObs: undefined, voided: true }
+    for (let tries = 0; tries < 2; tries++)
+      await services.encounterService.create({ encounterUuid, patientUuid, disposition })
+    expect(device.server.hospital.encounters.find(encounterUuid)?.disposition).toMatchObject({ voided: true })
+  })
+
   it('knows the type of an encounter by location, and else the default', async () => {
     const { configurations, encounterService: encounters } = services
     await configurations.load(['defaultEncounterType'])

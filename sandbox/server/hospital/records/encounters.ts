@@ -87,7 +87,7 @@ export class Encounters {
     const prescriptions = this.prescribe(sent, about)
     const lists = {
       observations: layObservations(stored?.observations ?? [], sent.observations ?? [], about, this.habits),
-      zanvikDiagnoses: layDiagnoses(stored?.zanvikDiagnoses ?? [], sent.zanvikDiagnoses ?? [], about),
+      zanvikDiagnoses: layDiagnoses(stored?.zanvikDiagnoses ?? [], sent.zanvikDiagnoses ?? [], about, this.habits),
       orders: layTestOrders(stored?.orders ?? [], sent.orders ?? [], at, about),
       drugOrders: prescriptions.filter(order => order.encounterUuid === about.encounterUuid),
     }

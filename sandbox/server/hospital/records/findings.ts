@@ -39,7 +39,7 @@ function written(
   known: ObservationRecord | undefined,
   entry: ObservationRecord,
   about: Circumstances,
-  habits: FindingHabits,
+  habits: Habits,
 ): ObservationRecord {
   refuseImpossible(entry)
   return {
@@ -67,10 +67,8 @@ const recordedIn = ({ value, comment, interpretation, status, ...entry }: Observ
     Number(momentOf(entry.observationDateTime)),
   ])
 
-type FindingHabits = Pick<Habits, 'ratesNumbers'>
-
 /** Where a number lies, whatever was sent with it. */
-function rated(observation: ObservationRecord, { ratesNumbers }: FindingHabits): ObservationRecord {
+function rated(observation: ObservationRecord, { ratesNumbers }: Habits): ObservationRecord {
   const concept = conceptByUuid(observation.concept.uuid)
   const { value } = observation
   if (!ratesNumbers || (concept?.datatype as NamedRecord | undefined)?.name !== 'Numeric' || !value) return observation
@@ -112,7 +110,7 @@ export function layObservations(
   stored: readonly ObservationRecord[],
   sent: readonly ObservationRecord[],
   about: Circumstances,
-  habits: FindingHabits,
+  habits: Habits,
 ): ObservationRecord[] {
   const kept = [...stored]
   for (const entry of sent) {
@@ -142,12 +140,16 @@ export function layDiagnoses(
   stored: readonly DiagnosisRecord[],
   sent: readonly DiagnosisRecord[],
   about: Circumstances,
+  habits: Habits,
 ): DiagnosisRecord[] {
   const kept = new Map(stored.map(entry => [entry.existingObs, entry]))
   for (const entry of sent) {
-    const existingObs = entry.existingObs ?? randomUUID()
-    const known = kept.get(existingObs)
+    const known = kept.get(entry.existingObs)
     if (entry.voided && !known) continue
+    const hasOtherComment = !entry.voided && (known?.comments || null) !== (entry.comments || null)
+    const isCopied = known && hasOtherComment && habits.copiesCommentedDiagnoses
+    if (isCopied) kept.set(known.existingObs, { ...known, voided: true })
+    const existingObs = (isCopied ? null : entry.existingObs) ?? randomUUID()
     const coded = entry.codedAnswer?.uuid ? (conceptInEncounter(entry.codedAnswer.uuid) ?? entry.codedAnswer) : null
     const diagnosisDateTime = known?.diagnosisDateTime ?? about.encounterDateTime
     kept.set(existingObs, {
@@ -169,28 +171,51 @@ type Disposition = EncounterTransaction['disposition']
 export const withoutVoidedNotes = (disposition: Disposition): Disposition =>
   disposition && { ...disposition, additionalObs: withoutVoided(disposition.additionalObs ?? []) }
 
+const conceptOf = ({ concept }: ObservationRecord) => concept.uuid
+
+/** A note is known by its concept alone, and gets its identifier here. */
+function layNotes(
+  stored: readonly ObservationRecord[],
+  sent: readonly ObservationRecord[],
+  about: Circumstances,
+  habits: Habits,
+): ObservationRecord[] {
+  return sent.reduce<ObservationRecord[]>(
+    (notes, entry) => {
+      const known = notes.find(note => !note.voided && conceptOf(note) === conceptOf(entry))
+      const { uuid: _, ...unnamed } = entry
+      return layObservations(notes, [known ? { ...entry, uuid: known.uuid } : unnamed], about, habits)
+    },
+    [...stored],
+  )
+}
+
 /** Where the patient goes next, as the latest save has it. */
 export function layDisposition(
   stored: Disposition,
   sent: Disposition,
   about: Circumstances,
-  habits: FindingHabits,
+  habits: Habits,
 ): Disposition {
-  if (!sent) return stored ?? null
-  const { existingObs = stored?.existingObs ?? randomUUID(), additionalObs = [] } = sent
-  const notes = layObservations(
-    (stored?.additionalObs ?? []) as ObservationRecord[],
+  const before = stored?.voided ? null : stored
+  if (!sent) return before ?? null
+  const { existingObs = before?.existingObs ?? randomUUID(), additionalObs = [] } = sent
+  const lay = habits.takesDispositionsByConcept ? layNotes : layObservations
+  const notes = lay(
+    (before?.additionalObs ?? []) as ObservationRecord[],
     additionalObs as ObservationRecord[],
     about,
     habits,
   )
+  // Without one that stands there is nothing to cancel.
+  const isCancelled = Boolean(sent.voided) && (Boolean(before) || !habits.takesDispositionsByConcept)
   return {
-    ...stored,
+    ...before,
     ...sent,
     ...about,
     existingObs,
     dispositionDateTime: about.encounterDateTime,
     additionalObs: notes,
-    voided: Boolean(sent.voided),
+    voided: isCancelled,
   }
 }

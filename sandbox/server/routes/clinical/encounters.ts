@@ -18,7 +18,7 @@ function shownBy({ habits }: Hospital) {
     encounter && {
       ...encounter,
       observations: includeAll ? encounter.observations?.map(withMembers) : withoutVoided(encounter.observations ?? []),
-      disposition: withoutVoidedNotes(encounter.disposition),
+      disposition: encounter.disposition?.voided ? null : withoutVoidedNotes(encounter.disposition),
       zanvikDiagnoses: encounter.zanvikDiagnoses?.filter(
         ({ voided }) => !voided || (includeAll && habits.answersVoidedMembers),
       ),
