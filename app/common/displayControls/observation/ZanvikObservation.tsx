@@ -11,7 +11,7 @@ import { ShowObservations } from './ShowObservation'
 
 /** "Findings" alone would say "none" for all that was recorded of other kinds. */
 function withKinds(title: string, names: readonly string[] = []): string {
-  const kinds = names.filter(name => name !== title)
+  const kinds = names.filter(name => !title.toLowerCase().includes(name.toLowerCase()))
   return kinds.length ? `${title} (${kinds.slice(0, 3).join(', ')}${kinds.length > 3 ? ' …' : ''})` : title
 }
 
