@@ -82,7 +82,8 @@ test('the online client lists who is in the hospital, and shows and prints their
 
   await test.step('an admitted patient, whose visit prints in a window of its own', async () => {
     await press(page, 'ZAN100002')
-    await expect(section(page, 'Patient')).toContainText('Admitted')
+    await expectPatient(page, 'Dambar')
+    await expect(page.getByRole('main').getByText('Admitted', { exact: true })).toBeVisible()
     await press(page, 'Print')
     const [printing] = await Promise.all([context.waitForEvent('page'), press(page, 'Print the open visit')])
     expect((await nextSheet()).text).toMatch(/Dambar Khatri.*\(IPD\).*Pneumonia/s)
