@@ -9,6 +9,7 @@ import type { EncounterTransaction, ObservationRecord } from '../../records/enco
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import { FormsTable } from '../forms/FormsTable'
 import { aClinic, longTerm, textsOf, unshown } from '../frame/testControls'
+import { isAbnormal } from '../observation/isAbnormal'
 import { EditObservationDialog } from './EditObservation'
 import { EditObservationController } from './editObservationController'
 
@@ -189,12 +190,12 @@ it.each(['chrome-app', 'online'] as const)(
       await controller.save()
     }
     if (platform !== 'online') await device.synchronise()
-    const told = (await standing()).map(each => [each.formFieldPath, each.value ?? null, each.interpretation ?? null])
-    expect(told.sort()).toEqual([
-      ['Growth.1/1-0', null, null],
-      ['Growth.1/2-0', 66, null],
-      ['Growth.1/2-1', 61, null],
-      ['Growth.1/3-0', 80, null],
+    const shown = (await standing()).map(each => [each.formFieldPath, each.value ?? null, isAbnormal(each)])
+    expect(shown.sort()).toEqual([
+      ['Growth.1/1-0', null, false],
+      ['Growth.1/2-0', 66, false],
+      ['Growth.1/2-1', 61, false],
+      ['Growth.1/3-0', 80, false],
     ])
   },
 )
