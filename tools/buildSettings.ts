@@ -35,6 +35,9 @@ export const PIECES = {
     { name: 'scriptEngineCore', test: /\.wasm\.packed$/ },
     library('scriptEngine', '@jitl|quickjs-emscripten-core'),
     library('charts', 'uplot'),
+    // What saves and synchronisations need beside the first screen. These layers use none of those above, so none of the
+    // other screens comes along.
+    { name: 'records', test: /app\/common\/((domain|offline|records|util)\/|page\/\w+\.ts)/ },
     { name: 'forms', test: /zanvik-form-controls\// },
     { name: 'later' },
   ],

@@ -5,14 +5,15 @@ import type { Constants } from '../util/constants/constants'
 import { InitialSyncStatus } from './initialSyncStatus'
 import type { OfflineService } from './offlineService'
 import type { Database } from './store/localStore'
+import { type StoreChoice, storeOf } from './store/storeOf'
 
 const FIRST_SYNCHRONISATION = '../offline/index.html#/scheduler'
 
-interface Services {
+interface Services extends StoreChoice {
   readonly constants: Pick<Constants, 'defaultVellicoDb' | 'LoginInformation'>
   readonly navigation: Pick<Navigation, 'openPage'>
   readonly offlineDbInitialization: () => Promise<Database | undefined>
-  readonly offlineService: Pick<OfflineService, 'getItem' | 'setItem' | 'isOfflineApp'>
+  readonly offlineService: Pick<OfflineService, 'getItem' | 'setItem' | 'isAndroidApp' | 'isOfflineApp'>
   readonly session: Pick<PageSession, 'currentUser'>
   readonly sessionService: { readonly isLoginNew: boolean; loadCredentials(): Promise<unknown> }
 }
@@ -23,8 +24,8 @@ interface Services {
  */
 export async function openRecords(services: Services): Promise<Database | undefined> {
   const { constants, navigation, offlineDbInitialization, offlineService, session, sessionService } = services
-  // Once its user is known, a page keeps its database.
-  const isStarting = offlineService.isOfflineApp() && !session.currentUser
+  // Once it knows its user and has opened a database, a page keeps that.
+  const isStarting = offlineService.isOfflineApp() && !(session.currentUser && storeOf(services).getNameOfCurrent())
   // Somebody went back from the login before it was over: until its end the databases are those of the last user.
   if (isStarting && sessionService.isLoginNew) await sessionService.loadCredentials()
   const database = await offlineDbInitialization()

@@ -79,9 +79,8 @@ export class Initialization {
     const last = this.last ? null : offlineService.getItem<Partial<Record<string, SearchLook>>>(LAST_LOOK)
     if (!last) return this.run('search')
     await authenticator.authenticateUser()
-    // Begun before the user is known, because a page keeps its database from then on. Whoever waits for it hears of a
-    // failure.
-    void Promise.allSettled([this.complete()])
+    // Whoever waits for it hears of a failure. A tablet's store would hold the page up: it starts behind the first screen.
+    if (!offlineService.isAndroidApp()) void Promise.allSettled([this.complete()])
     const { uuid } = await sessionService.loadCredentials()
     await sessionService.loadProviders()
     this.shown ??= last[uuid]

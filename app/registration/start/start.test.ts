@@ -113,6 +113,13 @@ it('asks a tablet for little before the search, and for the rest before the firs
   expect(names()).toContain('RelationshipType')
   await page.navigation.go('newpatient')
   expect([names(), page.settings.relationshipTypes.length > 0]).toEqual([[], true])
+
+  const opened = vi.spyOn(page.androidDbService, 'initSchema')
+  const next = new Initialization(page)
+  await next.openSearch()
+  expect([next.look.config, opened.mock.calls]).toEqual([expect.any(Object), []])
+  await next.complete()
+  expect(opened).toHaveBeenCalled()
 })
 
 it('opens the first patient also when what was to be loaded ahead has failed', async () => {

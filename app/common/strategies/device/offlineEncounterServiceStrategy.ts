@@ -1,4 +1,3 @@
-import { mergeSavedEncounter } from '../../domain/encounterMerge'
 import type { EncounterNeeds } from '../../offline/store/localStore'
 import { type StoreChoice, storeOf } from '../../offline/store/storeOf'
 import type { Envelope, NamedRecord, Results } from '../../records/common'
@@ -45,6 +44,7 @@ export class OfflineEncounterServiceStrategy {
 
   /** What a save makes of the stored encounter. Fails, as the save would, with a `SaveRefusal`. */
   async merge(encounter: EncounterTransaction) {
+    const { mergeSavedEncounter } = await import('../../domain/encounterMerge')
     const [stored, others] = await Promise.all([
       this.getStored(encounter.encounterUuid),
       encounter.drugOrders?.length

@@ -1,6 +1,5 @@
 import type { SyncResult } from '../../../records/sync'
 import { shareCall } from '../../../util/calls/shareCall'
-import { PushRun } from './pushRun'
 import type { PushServices } from './pushServices'
 
 /**
@@ -8,4 +7,7 @@ import type { PushServices } from './pushServices'
  * count. Never fails.
  */
 export const offlinePush = (services: PushServices) =>
-  shareCall((): Promise<SyncResult> => new PushRun(services).start())
+  shareCall(async (): Promise<SyncResult> => {
+    const { PushRun } = await import('./pushRun')
+    return new PushRun(services).start()
+  })
