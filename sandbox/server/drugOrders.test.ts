@@ -43,13 +43,21 @@ describe('a drug order', () => {
     ['when it was activated', tea({ dateActivated: at(-60) }), {}, -60],
     ['on its scheduled day', tea({ dateActivated: at(-60), scheduledDate: at(HOUR) }), {}, HOUR],
   ])('begins %s', (_, order, habits, start) => {
-    expect(timesOf(aPharmacy(habits)(order))).toEqual([[start, start + (5 * day) / 1000]])
+    expect(timesOf(aPharmacy(habits)(order))).toEqual([[start, start + (5 * day) / 1000 - 1]])
+  })
+
+  it.each([
+    ['that is told', { autoExpireDate: new Date(2026, 11, 24) }],
+    ['that is worked out', { scheduledDate: new Date(2026, 11, 21, 0, 0, 1), duration: 3 }],
+  ])('takes an end at midnight %s for the end of that day', (_, order) => {
+    const [[, end = 0] = []] = timesOf(aPharmacy()(tea(order)))
+    expect(new Date(Number(now) + end * 1000)).toEqual(new Date(2026, 11, 24, 23, 59, 59))
   })
 
   it.each<[string, DrugOrderRecord[], string]>([
     ['the same free text in other letters', [tea({ drugNonCoded: 'GINGER Tea' })], 'more.than.one'],
     ['the same order again, whatever it is called', [tea({ uuid: 'mine' })], 'more.than.one'],
-    ['one that starts when the other ends', [tea({ scheduledDate: at((5 * day) / 1000) })], 'more.than.one'],
+    ['one that starts when the other ends', [tea({ scheduledDate: at((5 * day) / 1000 - 1) })], 'more.than.one'],
     ['a stop in the future', [tea({ action: 'DISCONTINUE', dateActivated: at(1) })], 'future'],
     ['a stop before its encounter', [tea({ action: 'DISCONTINUE', dateActivated: at(-HOUR - 1) })], 'encounter'],
     [
@@ -63,6 +71,16 @@ describe('a drug order', () => {
     const sent = orders.map(order => (order.action ? { ...order, previousOrderUuid } : order))
     expect(() => prescribe(...sent)).toThrow(reason)
     expect(() => prescribe(tea({ drug: { uuid: drugs[0]?.uuid ?? '' }, drugNonCoded: null }))).not.toThrow()
+  })
+
+  it('is neither revised nor stopped in the second in which it was given, or without a unit of duration', () => {
+    const prescribe = aPharmacy()
+    const dateActivated = at(-60)
+    const [{ uuid: previousOrderUuid } = {}] = prescribe(tea({ dateActivated }))
+    for (const action of ['REVISE', 'DISCONTINUE'] as const) {
+      expect(() => prescribe(tea({ action, dateActivated, previousOrderUuid }))).toThrow('already stopped')
+      expect(() => prescribe(tea({ action, previousOrderUuid, durationUnits: null }))).toThrow('durationUnits')
+    }
   })
 
   it('is neither revised nor stopped once it has run out', () => {

@@ -221,7 +221,8 @@ describe('an encounter that arrives', () => {
   })
 
   it('stops what a revision replaces, also in an earlier encounter', async () => {
-    const { data: first } = await ask(encounters, anEncounter({ drugOrders: [order()] }))
+    const given = order({ dateActivated: new Date(Date.now() - 60_000) })
+    const { data: first } = await ask(encounters, anEncounter({ drugOrders: [given] }))
     const previousOrderUuid = first.drugOrders[0].uuid
     const { data: second } = await ask(
       encounters,

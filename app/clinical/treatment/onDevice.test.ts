@@ -9,7 +9,7 @@ import type { DrugOrderRecord } from '../../common/records/encounter'
 import { CONFLICTING_DRUGS } from '../../common/util/constants/constants'
 import { DateUtil } from '../../common/util/dates/dateUtil'
 import { generateUuid } from '../../common/util/uuid'
-import { isRefused } from './history/savedOrderActions'
+import { isRefused } from './history/objections'
 import { aPrescriber, LONG_TERM, namesOf, PATIENT, Prescriber } from './testTreatment'
 
 describe.each(platforms)('prescribing on %s', platform => {
@@ -141,7 +141,7 @@ describe.each(platforms)('prescribing on %s', platform => {
       'NEW Tea: 1 Tablet(s) Twice a day for 5 Day(s)',
       'REVISE Metformin 500 mg Tablet: 1 Tablet(s) Twice a day for 1 Day(s)',
     )
-    expect(DateUtil.getDate((await doctor.reload()).saved('Tea').effectiveStopDate)).toEqual(tomorrow)
+    expect((await doctor.reload()).saved('Tea').effectiveStopDate).toEqual(DateUtil.subtractSeconds(tomorrow, 1))
   })
 
   it.each([
@@ -260,7 +260,7 @@ describe.each(platforms)('prescribing on %s', platform => {
       const other = await new Prescriber(doctor.device).reload()
       const { actions, entry } = other.board
       actions.revise(other.saved('Tea'))
-      entry.form.set('effectiveStartDate', DateUtil.addDays(DateUtil.today(), 10))
+      entry.form.startOn(DateUtil.addDays(DateUtil.today(), 10))
       entry.add()
       expect(await other.save()).toBe(true)
       return other
@@ -688,7 +688,10 @@ describe.each(platforms)('prescribing on %s', platform => {
 
     it('refuses a save that the server would refuse for ever, and keeps the entries', async () => {
       const attempts = [
-        [() => ({ drugNonCoded: 'Tea', concept: doctor.lines[0]?.concept }), () => doctor.add('"Tea"')],
+        [
+          () => ({ drugNonCoded: 'Tea', durationUnits: 'Day(s)', concept: doctor.lines[0]?.concept }),
+          () => doctor.add('"Tea"'),
+        ],
         [revises, () => doctor.stop('Metformin')],
         [stops, () => doctor.revise('Metformin', 2)],
       ] as const
@@ -891,7 +894,7 @@ describe.each(platforms)('prescribing on %s', platform => {
         const { actions, entry } = doctor.board
         actions.revise(doctor.saved('Tea'))
         entry.form.setNumber('dose', 2)
-        if (days) entry.form.set('effectiveStartDate', DateUtil.addDays(DateUtil.today(), days))
+        if (days) entry.form.startOn(DateUtil.addDays(DateUtil.today(), days))
         entry.add()
         expect([await doctor.save(), doctor.errors]).toEqual([true, []])
         for (let run = 0; run < 3; run++) expect(await doctor.device.synchronise()).toBe('failed')
@@ -1083,7 +1086,7 @@ describe.each(platforms)('prescribing on %s', platform => {
       const { actions, entry } = doctor.board
       actions.revise(doctor.saved('Metformin'))
       entry.form.setNumber('dose', 2)
-      entry.form.set('effectiveStartDate', DateUtil.addDays(DateUtil.today(), 1))
+      entry.form.startOn(DateUtil.addDays(DateUtil.today(), 1))
       entry.add()
       expect([await doctor.save(), doctor.errors]).toEqual([true, []])
       colleague(stops)

@@ -29,7 +29,7 @@ describe.each(['online', ...platforms] as const)('on %s, in a consultation that 
     return ordersAt(doctor.device.server, PATIENT)
       .filter(order => nameOf(order) === name)
       .map(({ effectiveStartDate, effectiveStopDate }) =>
-        [effectiveStartDate, effectiveStopDate].map(date => (Number(date) - Number(EVENING)) / HOUR / 1000),
+        [effectiveStartDate, effectiveStopDate].map(date => Math.round((Number(date) - Number(EVENING)) / HOUR / 1000)),
       )
       .sort(([one = 0], [next = 0]) => one - next)
   }

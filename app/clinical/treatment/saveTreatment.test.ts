@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { conceptOf, drug } from '../../../sandbox/server/hospital/cases/chart'
+import { backAt } from '../../../sandbox/server/hospital/dates'
 import { nameOf, ordersAt } from '../../../tests/treatment/records'
 import { replacementOf, stopOf } from '../../common/domain/merge/drugs/drugOrderChanges'
 import type { DrugOrderRecord } from '../../common/records/encounter'
@@ -23,11 +24,15 @@ describe.each(['online', 'chrome-app'] as const)('what is saved on %s', platform
 
   const synchronise = async () => platform === 'online' || expect(await doctor.device.synchronise()).toBe('succeeded')
 
+  /** One a second, some minutes before the doctor began. */
+  let ordered = 0
   function nurseOrders(...drugOrders: DrugOrderRecord[]) {
     const { hospital } = doctor.device.server
     const nurse = hospital.accounts.find(({ username }) => username === 'nurse')
     const encounter = { encounterUuid: generateUuid(), encounterDateTime: minute(-24 * 60), patientUuid: PATIENT }
-    if (nurse) hospital.saveEncounter({ ...encounter, drugOrders }, nurse)
+    backAt(DateUtil.addSeconds(minute(-5), ordered++), () => {
+      if (nurse) hospital.saveEncounter({ ...encounter, drugOrders }, nurse)
+    })
   }
 
   async function givenYesterday(...drugOrders: DrugOrderRecord[]) {
@@ -56,21 +61,25 @@ describe.each(['online', 'chrome-app'] as const)('what is saved on %s', platform
     expect(await savedOf('Atenolol')).toMatchObject({ action: 'NEW', duration: 5 })
   })
 
-  it('is nothing of a stop from tomorrow on, when the drug ends today and goes on with another dose', async () => {
+  it('is a stop of what begins tomorrow, when the drug is stopped from then on', async () => {
     const tomorrow = DateUtil.addDays(DateUtil.today(), 1)
     doctor.board.actions.revise(doctor.saved('Doxycycline'))
-    doctor.board.entry.form.set('effectiveStartDate', tomorrow)
+    doctor.board.entry.form.startOn(tomorrow)
     doctor.board.entry.add()
     await savedOf('Doxycycline')
+    vi.setSystemTime(minute(1))
     await doctor.open()
-    const saved = doctor.atServer()
     const today = doctor.board.tab.saved.filter(line => namesOf([line])[0] === 'Doxycycline' && !line.isScheduled())
     for (const line of today) {
       await doctor.board.actions.discontinue(line)
       doctor.board.actions.setStopDay(line, DateUtil.getDateWithoutTime(tomorrow))
     }
     await savedOf('Doxycycline')
-    expect([today.length, doctor.atServer()]).toEqual([1, saved])
+    const stops = doctor.atServer().filter(order => order.startsWith('DISCONTINUE'))
+    expect([today.length, stops]).toEqual([1, ['DISCONTINUE Doxycycline 100 mg Capsule']])
+    await doctor.open()
+    const taken = doctor.board.tab.saved.filter(line => namesOf([line])[0] === 'Doxycycline')
+    expect(taken.map(line => line.effectiveStopDate)).toEqual([DateUtil.subtractSeconds(tomorrow, 1)])
   })
 
   it('is a dose of today until another one begins, which the same consultation has set for a later day', async () => {
@@ -79,7 +88,7 @@ describe.each(['online', 'chrome-app'] as const)('what is saved on %s', platform
     await doctor.save()
     vi.setSystemTime(minute(1))
     doctor.board.actions.revise(doctor.saved('Metformin'))
-    doctor.board.entry.form.set('effectiveStartDate', later)
+    doctor.board.entry.form.startOn(later)
     doctor.board.entry.form.setNumber('dose', 3)
     doctor.board.entry.add()
     await savedOf('Metformin')
@@ -87,7 +96,7 @@ describe.each(['online', 'chrome-app'] as const)('what is saved on %s', platform
     const taken = doctor.board.tab.saved.filter(line => namesOf([line])[0] === 'Metformin')
     expect(taken.map(line => [line.uniformDosingType.dose, line.effectiveStopDate]).sort()).toEqual([
       [2, DateUtil.subtractSeconds(later, 1)],
-      [3, DateUtil.addDays(later, 30)],
+      [3, DateUtil.subtractSeconds(DateUtil.addDays(later, 30), 1)],
     ])
   })
 
@@ -113,7 +122,7 @@ describe.each(['online', 'chrome-app'] as const)('what is saved on %s', platform
       await doctor.add('Cetirizine', { start: DateUtil.addDays(DateUtil.today(), 3) })
       const { entry } = doctor.board
       for (const line of doctor.lines) entry.edit(line)
-      entry.form.set('effectiveStartDate', DateUtil.now())
+      entry.form.startOn(DateUtil.now())
       entry.add()
       expect(await startOf()).toBeGreaterThan(Number(minute(10)))
     })
@@ -139,7 +148,12 @@ describe.each(['online', 'chrome-app'] as const)('what is saved on %s', platform
     const revise = (order: DrugOrderRecord) =>
       nurseOrders(replacementOf(order, { ...order, uuid: null, dateActivated: null }))
     const stop = (order: DrugOrderRecord) => nurseOrders(stopOf(order, { dateActivated: null }))
-    const mark = () => doctor.board.actions.discontinue(doctor.board.tab.lineOf(first()))
+    /** The second step, which would be stopped with the first, is to stay. */
+    async function mark() {
+      const { actions, tab } = doctor.board
+      await actions.discontinue(tab.lineOf(first()))
+      actions.undoDiscontinue(tab.lineOf(second()))
+    }
     async function reopenAfter(...changes: (() => void)[]) {
       for (const change of changes) change()
       await synchronise()
@@ -231,7 +245,7 @@ describe.each(['online', 'chrome-app'] as const)('what is saved on %s', platform
     const inDays = (days: number) => DateUtil.addDays(DateUtil.today(), days)
     actions.setStopDay(doctor.saved('Cetirizine'), DateUtil.getDateWithoutTime(inDays(1)))
     actions.revise(doctor.saved('Amlodipine'))
-    entry.form.set('effectiveStartDate', inDays(4))
+    entry.form.startOn(inDays(4))
     entry.form.setNumber('dose', 2)
     entry.add()
     expect(await savedOf('Cetirizine')).toMatchObject({ duration: 1, dosingInstructions: { quantity: until } })
@@ -267,6 +281,7 @@ describe.each(['online', 'chrome-app'] as const)('what is saved on %s', platform
     for (const set of orderSets.search?.value ?? []) await orderSets.addOrderSet(set)
     await doctor.save()
     expect(doctor.saved('Albendazole')).toMatchObject({ concept: conceptOf('Albendazole') })
+    vi.setSystemTime(minute(1))
     await change()
     await savedOf('Albendazole')
     const taken = doctor.atServer().filter(order => /Albendazole:/.test(order) && !order.endsWith('(ended)'))

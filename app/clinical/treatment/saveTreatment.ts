@@ -1,9 +1,13 @@
 import { stopOf } from '../../common/domain/merge/drugs/drugOrderChanges'
 import { latest } from '../../common/domain/merge/drugs/drugOrderMerge'
-import { overlappingLines } from '../../common/domain/orders/drugs/conflicts'
 import type { DrugOrderViewModel as Line } from '../../common/domain/orders/drugs/drugOrderViewModel'
-import { isSameOrder, readsAsSameDrug } from '../../common/domain/orders/drugs/identity'
-import { gatherTreatments, linesToSave, type Prescriptions } from '../../common/domain/orders/drugs/prescriptions'
+import { isSameOrder, readsAsSameDrug, revises } from '../../common/domain/orders/drugs/identity'
+import {
+  gatherTreatments,
+  linesToSave,
+  type Prescriptions,
+  planOf,
+} from '../../common/domain/orders/drugs/prescriptions'
 import { isRunning } from '../../common/domain/orders/drugs/savedOrders'
 import type { StopReason } from '../../common/domain/orders/drugs/treatmentConfig'
 import type { DrugOrderRecord } from '../../common/records/encounter'
@@ -13,7 +17,10 @@ import { DateUtil } from '../../common/util/dates/dateUtil'
 export const nameOfReason = (reason: StopReason | null | undefined): string | undefined =>
   typeof reason?.name === 'object' ? reason.name.name : reason?.name
 
-function stopOrder(order: DrugOrderRecord, { dateStopped, orderReasonConcept, orderReasonText }: Line) {
+/** What is stopped along with another order is stopped for its reason. */
+function stopOrder(order: DrugOrderRecord, marked: Line) {
+  const { dateStopped, stoppedWith } = marked
+  const { orderReasonConcept, orderReasonText } = stoppedWith?.isMarkedForDiscontinue ? stoppedWith : marked
   const name = nameOfReason(orderReasonConcept)
   const reason = name && { orderReasonConcept: { name, uuid: orderReasonConcept?.uuid } }
   return stopOf(order, {
@@ -50,8 +57,13 @@ export function saveTreatment(
   })
 }
 
-export const stoppedAndOrdered = ({ discontinuedDrugs }: Prescriptions, lines: readonly Line[]): Line[] =>
-  lines.filter(line => discontinuedDrugs.some(marked => readsAsSameDrug(marked, line)))
+/** A revision may take the place of later orders of its drug, which it stops. */
+export function stoppedAndOrdered({ discontinuedDrugs }: Prescriptions, lines: readonly Line[]): Line[] {
+  const stopped = discontinuedDrugs.filter(({ stoppedWith }) => !stoppedWith?.isRevision)
+  const isStopped = (line: Line) => (marked: Line) =>
+    line.isRevision ? revises(line, marked) : readsAsSameDrug(marked, line)
+  return lines.filter(line => stopped.some(isStopped(line)))
+}
 
 export const STOPPED_AND_ORDERED = 'MEDICATION_STOPPED_AND_ORDERED_KEY'
 export const QUANTITY_MISSING = 'MEDICATION_QUANTITY_MISSING_KEY'
@@ -59,8 +71,7 @@ export const QUANTITY_MISSING = 'MEDICATION_QUANTITY_MISSING_KEY'
 export const lacksQuantity = ({ isQuantityAsked, quantity }: Line): boolean => isQuantityAsked && !quantity
 
 /** Of the lines of all tabs. */
-export const overlapping = (consultation: Prescriptions): Line[] =>
-  overlappingLines(linesToSave(consultation), consultation.activeAndScheduledDrugOrders)
+export const overlapping = (consultation: Prescriptions): Line[] => planOf(consultation).refused
 
 /** A revision may be revised in turn, with another drug. `orders` are those that the patient has had, as of now. */
 export function noteRevisedOrders({ discontinuedDrugs }: Prescriptions, orders: readonly DrugOrderRecord[]): void {

@@ -119,7 +119,7 @@ export class Prescriber {
     entry.form.setFrequency('Twice a day')
     entry.form.setDurationUnit('Day(s)')
     entry.form.setNumber('duration', days)
-    if (start) entry.form.set('effectiveStartDate', start)
+    if (start) entry.form.startOn(start)
   }
 
   async add(name: string, entry?: Entry): Promise<void> {

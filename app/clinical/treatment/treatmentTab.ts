@@ -1,9 +1,10 @@
+import { computed } from 'mobx'
 import type { Consultation } from '../../common/domain/consultation/consultation'
-import { getConflictingDrugOrder, setEffectiveDates } from '../../common/domain/orders/drugs/conflicts'
 import { DrugOrderViewModel } from '../../common/domain/orders/drugs/drugOrderViewModel'
+import type { DrugPlan } from '../../common/domain/orders/drugs/drugPlan'
 import { isSameOrder, readsAsSameDrug } from '../../common/domain/orders/drugs/identity'
 import { quantityOf } from '../../common/domain/orders/drugs/lineArithmetic'
-import { TabBucket } from '../../common/domain/orders/drugs/prescriptions'
+import { planOf, TabBucket, waitsForPush } from '../../common/domain/orders/drugs/prescriptions'
 import { runOutSince } from '../../common/domain/orders/drugs/savedOrders'
 import type { TreatmentConfig } from '../../common/domain/orders/drugs/treatmentConfig'
 import type { VisitHistory } from '../../common/domain/visits/visitHistory'
@@ -32,6 +33,14 @@ function ordersToGoBy({ activeDrugOrders, consultation }: TreatmentInputs): read
   return lines.map(({ savedOrder }) => savedOrder).filter(order => order !== undefined)
 }
 
+const KEPT = {
+  mark: 'kept',
+  dateStopped: null,
+  orderReasonConcept: null,
+  orderReasonText: null,
+  stoppedWith: undefined,
+} satisfies Partial<DrugOrderViewModel>
+
 /** What the parts of a medication tab work on together. */
 export class TreatmentTab {
   readonly name: string
@@ -49,6 +58,8 @@ export class TreatmentTab {
   readonly refusedStops: readonly DrugOrderViewModel[]
   private readonly runOut: readonly DrugOrderViewModel[]
   private readonly unlisted: DrugOrderViewModel[] = []
+  /** Every button of the history asks it. */
+  private readonly planned = computed(() => planOf(this.consultation))
 
   constructor(private readonly inputs: TreatmentInputs) {
     const { consultation, earlierDrugOrders, patientContext, tabConfigName, treatmentConfig } = inputs
@@ -94,22 +105,61 @@ export class TreatmentTab {
     return line
   }
 
-  /** Outside its own encounter an unsent order can only be stopped. */
-  waitsForPush({ isNotSent, encounterUuid }: DrugOrderViewModel): boolean {
-    return Boolean(isNotSent) && encounterUuid !== this.consultation.encounterUuid
+  waitsForPush(order: DrugOrderViewModel): boolean {
+    return waitsForPush(this.consultation, order)
+  }
+
+  get plan(): DrugPlan {
+    return this.planned.get()
   }
 
   /** Moves the line's dates to where they touch no other order of its drug, and answers the order that is in its way even so. */
   fitIn(line: DrugOrderViewModel): DrugOrderViewModel | undefined {
-    setEffectiveDates(line, this.saved, this.unsaved)
-    return getConflictingDrugOrder(line, this.saved, this.unsaved)
+    const plan = planOf(this.consultation, [line, ...this.unsaved])
+    plan.setEffectiveDates(line)
+    return plan.getConflictingDrugOrder(line)
   }
 
   append(line: DrugOrderViewModel): void {
     if (line.drugNonCoded) line.concept = this.config.nonCodedDrugconcept ?? line.concept
     line.quantity ||= 0
     this.bucket.treatments.push(line)
+    this.settle()
     this.consultation.markEdited()
+  }
+
+  /**
+   * After each change of the new prescriptions: refills follow what has become of their orders, and those that a revision
+   * takes the place of are stopped with it.
+   */
+  settle(): void {
+    const { plan } = this
+    for (const line of this.unsaved) plan.follow(line)
+    for (const order of [...this.saved]) {
+      const revision = plan.replacementOf(order)
+      if (revision && order.isMarkedForDiscontinue) order.stoppedWith &&= revision
+      else if (revision) this.markToStop(order, revision)
+      else if (order.stoppedWith?.isRevision) this.unmark(order)
+    }
+  }
+
+  /** `stoppedWith` is what takes the order along. */
+  markToStop(order: DrugOrderViewModel, stoppedWith?: DrugOrderViewModel): void {
+    Object.assign(order, {
+      ...KEPT,
+      mark: 'toStop',
+      dateStopped: DateUtil.now(),
+      stoppedWith,
+    } satisfies Partial<DrugOrderViewModel>)
+    this.consultation.discontinuedDrugs.push(order)
+    this.consultation.markEdited()
+  }
+
+  unmark(order: DrugOrderViewModel): void {
+    const { consultation } = this
+    consultation.discontinuedDrugs = consultation.discontinuedDrugs.filter(marked => !isSameOrder(marked, order))
+    Object.assign(order, KEPT)
+    this.dropEnded(order)
   }
 
   /**

@@ -109,8 +109,8 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
 
   it.each([
     [12, 'Month(s)', 0, [0, 360, 360, 720]],
-    [1, 'Month(s)', 1, [1, 30, 31, 61]],
-    [5, 'Day(s)', 1, [1, 6, 6, 11]],
+    [1, 'Month(s)', 1, [1, 30, 31, 60]],
+    [5, 'Day(s)', 1, [1, 5, 6, 10]],
   ] as const)(
     'a drug for %s %s, from today or tomorrow on (%s), is refilled before it could be sent',
     async (duration, unit, from, expected) => {
@@ -179,7 +179,7 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
         const { actions, entry } = doctor.board
         actions.revise(doctor.saved('Metformin'))
         entry.form.setNumber('dose', 2)
-        entry.form.set('effectiveStartDate', from)
+        entry.form.startOn(from)
         entry.add()
       },
       1,
@@ -195,7 +195,7 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
         doctor.board.actions.setStopDay(doctor.saved('Metformin'), DateUtil.getDateWithoutTime(addDays(today, 1)))
       },
       1,
-      [[0, 1, 1]],
+      [[0, 0, 1]],
     ],
   ] as const)('a %s from a later day leaves the drug until then, without a gap', async (what, change, day, next) => {
     await change(addSeconds(addDays(DateUtil.today(), day), 12 * 3600))
@@ -224,13 +224,13 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
     await doctor.reload()
     doctor.revise('Honey', 2)
     await saveAndSend()
-    expect(['Tea', 'Honey'].map(days)).toEqual([[[-8, -5, 1]], [[-8, 22, 2]]])
+    expect(['Tea', 'Honey'].map(days)).toEqual([[[-8, -6, 1]], [[-8, 21, 2]]])
     const honey = ordersAt(doctor.device.server, PATIENT).find(order => nameOf(order) === 'Honey' && order.dateStopped)
     expect(honey?.dateStopped).toBe(honey?.effectiveStartDate)
     // Until the last second of the day before.
     expect(days('Metformin')).toEqual([
       [begun, -9, 1],
-      [-8, 22, 2],
+      [-8, 21, 2],
     ])
     expect(days('Omeprazole')).toEqual([[begun, -8, 1]])
   })
@@ -239,7 +239,7 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
     const { actions, entry } = doctor.board
     actions.revise(doctor.saved('Doxycycline'))
     entry.form.setNumber('dose', 2)
-    entry.form.set('effectiveStartDate', addDays(today, 10))
+    entry.form.startOn(addDays(today, 10))
     entry.add()
     await saveAndSend()
     expect(days('Doxycycline')).toEqual([
@@ -253,7 +253,7 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
     const { actions, entry } = doctor.board
     actions.revise(doctor.saved('Metformin'))
     entry.form.setNumber('dose', 2)
-    entry.form.set('effectiveStartDate', addDays(today, 1))
+    entry.form.startOn(addDays(today, 1))
     entry.add()
     expect([await doctor.save(), doctor.errors]).toEqual([true, []])
     expect(days('Metformin')).toEqual([
@@ -281,7 +281,7 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
     await doctor.reload()
     const { actions, entry } = doctor.board
     actions.revise(doctor.saved('Tea'))
-    entry.form.set('effectiveStartDate', addDays(today, 1))
+    entry.form.startOn(addDays(today, 1))
     entry.add()
     expect(await doctor.save()).toBe(true)
     expect(shown('Tea')).toEqual([[1, 6]])
@@ -421,12 +421,58 @@ it.each(
       doctor.board.actions.setStopDay(doctor.saved('Metformin'), String(DateUtil.getDateWithoutTime(lastDay)))
     } else {
       doctor.board.actions.revise(doctor.saved('Metformin'))
-      doctor.board.entry.form.set('effectiveStartDate', DateUtil.addSeconds(lastDay, 1))
+      doctor.board.entry.form.startOn(DateUtil.addSeconds(lastDay, 1))
       doctor.board.entry.add()
     }
     expect([await doctor.save(), doctor.errors]).toEqual([true, []])
     if (platform !== 'online') await doctor.device.synchronise()
     const ends = ordersAt(doctor.device.server, PATIENT).flatMap(({ dateStopped }) => dateStopped ?? [])
     expect(ends).toEqual([Number(lastDay)])
+  },
+)
+
+it.each(['online', 'chrome-app'] as const)(
+  'a drug that was given among entries that are dated back can be stopped and changed there, on %s',
+  async platform => {
+    const doctor = await aPrescriber(platform, standard)
+    const day = DateUtil.subtractDays(DateUtil.today(), 4)
+    doctor.page.retrospectiveEntryService.resetRetrospectiveEntry(day)
+    await doctor.reload()
+    const save = async () => {
+      expect([await doctor.save(), ...doctor.errors]).toEqual([true])
+      if (platform !== 'online') expect(await doctor.device.synchronise()).toBe('succeeded')
+      await doctor.reload()
+    }
+    for (const name of ['"Tea"', '"Milk"']) await doctor.add(name, { days: 10 })
+    await save()
+    await doctor.stop('Tea')
+    doctor.revise('Milk', 2)
+    await save()
+    const ends = (name: string) =>
+      ordersAt(doctor.device.server, PATIENT)
+        .filter(order => nameOf(order) === name && order.action !== 'DISCONTINUE')
+        .map(({ effectiveStopDate }) => (Number(effectiveStopDate) - Number(day)) / 1000)
+        .sort((one, next) => one - next)
+    // Midnight would be the end of another day.
+    expect([ends('Tea'), ends('Milk')]).toEqual([[1], [0, 10 * 24 * 3600 - 1]])
+  },
+)
+
+it.each(['online', 'chrome-app'] as const)(
+  'an order of another program, without a unit of duration, can be stopped, changed and refilled on %s',
+  async platform => {
+    const doctor = await aPrescriber(platform, standard)
+    const orders = ordersAt(doctor.device.server, PATIENT).filter(order => /^(Metf|Omep|Doxy)/.test(nameOf(order)))
+    for (const order of orders) Object.assign(order, { duration: null, durationUnits: null })
+    if (platform !== 'online') await doctor.device.setUp('doctor')
+    await doctor.reload()
+    await doctor.stop('Metformin')
+    doctor.board.actions.revise(doctor.saved('Omeprazole'))
+    doctor.board.entry.form.setNumber('dose', 3)
+    doctor.board.entry.form.setNumber('duration', 5)
+    doctor.board.entry.add()
+    expect([await doctor.save(), ...doctor.errors]).toEqual([true])
+    if (platform !== 'online') expect(await doctor.device.synchronise()).toBe('succeeded')
+    expect(doctor.atServer()).toHaveLength(2)
   },
 )

@@ -46,6 +46,7 @@ export const ConflictDialog = observer(({ entry }: EntryProps) => {
         </strong>{' '}
         {translate(isStopped ? 'MEDICATION_CONFLICT_STOPPED_KEY' : ends, { start, stop })}
       </p>
+      {stop && !isStopped && <p>{translate('MEDICATION_CONFLICT_REFILL_KEY', { start: dayOf(entry.refillStart) })}</p>}
       {!stop && !isStopped && <p>{translate('MEDICATION_ADD_AFTER_STOP_KEY')}</p>}
       {entry.tab.waitsForPush(order) && <Notice kind="wait">{translate('MEDICATION_WAITS_FOR_PUSH_KEY')}</Notice>}
     </Dialog>

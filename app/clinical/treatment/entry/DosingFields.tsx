@@ -105,7 +105,7 @@ export const Period = observer(({ entry }: EntryProps) => {
             type="date"
             className={className}
             value={start}
-            onChange={day => form.set('effectiveStartDate', dateConverter.toModel(day))}
+            onChange={day => form.startOn(dateConverter.toModel(day))}
           />
         )}
       </Frame>

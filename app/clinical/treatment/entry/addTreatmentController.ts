@@ -6,6 +6,7 @@ import { model } from '../../../common/page/model'
 import { openInNewWindow } from '../../../common/page/routing/links'
 import { DateUtil } from '../../../common/util/dates/dateUtil'
 import type { ClinicalServices } from '../../clinicalServices'
+import { objectionTo } from '../history/objections'
 import type { TreatmentTab } from '../treatmentTab'
 import { TypingPause } from '../typingPause'
 import { type DrugItem, DrugSearchResult } from './drugSearchResult'
@@ -142,15 +143,25 @@ export class AddTreatmentController {
     this.alreadyActiveSimilarOrder = undefined
   }
 
-  /** The entry starts when the order in its way has ended. */
+  /** The day on which the entry would start as a refill: when all that is prescribed of its drug is over. */
+  get refillStart(): Date | null {
+    const order = this.alreadyActiveSimilarOrder
+    return order ? this.tab.plan.overBehind(order) : null
+  }
+
   refillConflictingDrug(): void {
-    this.tab.appendRefill(this.form.line.refill(this.alreadyActiveSimilarOrder?.effectiveStopDate))
+    const order = this.alreadyActiveSimilarOrder
+    if (!order) return
+    const refill = this.form.line.refill()
+    refill.follows = this.tab.plan.lastOf(order)
+    this.tab.appendRefill(refill)
     this.clearForm()
   }
 
   get canReviseConflictingDrug(): boolean {
-    const order = this.alreadyActiveSimilarOrder
-    return Boolean(order && !order.isMarkedForDiscontinue && !this.tab.waitsForPush(order))
+    const { alreadyActiveSimilarOrder: order, tab } = this
+    if (!order) return false
+    return tab.saved.includes(order) ? !objectionTo('revise', order, tab) : tab.unsaved.includes(order)
   }
 
   /** The entry is dropped, and the order in its way comes into the form. */
@@ -184,6 +195,8 @@ export class AddTreatmentController {
     if (source && lines.includes(source)) {
       line.include = source.include
       lines.splice(lines.indexOf(source), 1, line)
+      for (const other of lines) if (other.follows === source) other.follows = line
+      tab.settle()
     } else {
       if (line.isNewOrderSet)
         Object.assign(line, { include: undefined, orderSetUuid: undefined, sortWeight: undefined })
@@ -206,6 +219,11 @@ export class AddTreatmentController {
 
   private freshForm(): EntryForm {
     return this.formOf(new DrugOrderViewModel(this.tab.config, null, () => this.encounterDate()))
+  }
+
+  /** That of the consultation. */
+  get firstDay(): Date {
+    return this.services.retrospectiveEntryService.getRetrospectiveDate() ?? this.encounterDate() ?? DateUtil.now()
   }
 
   /** None when its day is over, unless entries count for that: a consultation may be open since yesterday. */

@@ -6,7 +6,7 @@ import type { TypedNumber } from '../../../common/ui/inputs'
 import type { DrugItem } from './drugSearchResult'
 import { ENTRY_FIELDS, ENTRY_RULES, type EntryField, faultOf, isBegun, type NumberEntry } from './entryRules'
 
-type Plain = 'additionalInstructions' | 'asNeeded' | 'effectiveStartDate' | 'instructions' | 'route'
+type Plain = 'additionalInstructions' | 'asNeeded' | 'instructions' | 'route'
 
 /** One line while it is in the form. Each change works out at once what follows from it. */
 export class EntryForm {
@@ -14,8 +14,6 @@ export class EntryForm {
   private unreadable: Readonly<Partial<Record<EntryField, string>>> = {}
   /** Something has been entered since the line came into the form. */
   private isChanged = false
-  /** Nobody has chosen another start. The form may have been open since yesterday. */
-  private startsWithEncounter: boolean
 
   constructor(
     readonly line: Line,
@@ -26,7 +24,6 @@ export class EntryForm {
     line.setUniformDoseFraction()
     if (!line.quantity) Object.assign(line, { quantityEnteredManually: false, quantityEnteredViaEdit: false })
     line.calculateQuantityAndUnit()
-    this.startsWithEncounter = Boolean(line.effectiveStartDate) && !line.scheduledDate
     model(this, { line: false, config: false, onEdit: false })
   }
 
@@ -134,8 +131,12 @@ export class EntryForm {
 
   /** For the fields from which nothing follows. */
   set<Field extends Plain>(field: Field, value: Line[Field]): void {
-    if (field === 'effectiveStartDate') this.startsWithEncounter = false
     this.change({ [field]: value })
+  }
+
+  startOn(day: Date | null): void {
+    this.line.startOn(day)
+    this.change({})
   }
 
   /** The line as it is to be listed. */
@@ -150,8 +151,7 @@ export class EntryForm {
     line.quantity ||= 0
     line.quantityEnteredManually &&= line.quantity > 0
     line.setUniformDoseFraction()
-    this.renewStart()
-    line.renewEnd()
+    line.calculateEffectiveStopDate()
     return line
   }
 
@@ -164,14 +164,9 @@ export class EntryForm {
     this.line.calculateQuantityAndUnit()
   }
 
-  private renewStart(): void {
-    if (this.startsWithEncounter) this.line.effectiveStartDate = this.line.encounterDate
-  }
-
   private change(changes: Partial<Line>): void {
     Object.assign(this.line, changes)
     this.isChanged = true
-    this.renewStart()
     this.onEdit()
   }
 }

@@ -11,9 +11,10 @@ import { Tabs } from '../../../common/ui/page'
 import { singlePress } from '../../../common/ui/singlePress'
 import { dayOf, LineText, Notes, NotesButton } from '../parts'
 import type { DrugOrderGroup, DrugOrderHistoryController } from './drugOrderHistoryController'
+import { isRefused } from './objections'
 import { type OrderProps, RefillButton, ReviseButton, StopButton } from './orderButtons'
 import { StopForm } from './StopForm'
-import { isRefused, type SavedOrderActions } from './savedOrderActions'
+import type { SavedOrderActions } from './savedOrderActions'
 import { getOrderReasonConcept } from './sectionColumns'
 
 type Props = Pick<OrderProps, 'actions'> & { history: DrugOrderHistoryController }
@@ -70,12 +71,13 @@ const SavedLine = observer(
   ({ order, actions, history, visitStartDate }: OrderProps & Props & { visitStartDate?: Date }) => {
     const translate = useTranslate()
     const [showsNotes, setShowsNotes] = useState(false)
+    const { plan } = actions.tab
     const hint = hintOf(order, actions)
     return (
       <li
         className={classNames('drug-line', order.isBeingEdited && 'edited', order.isMarkedForDiscontinue && 'marked')}
       >
-        <LineText line={order}>{datesOf(order, visitStartDate, translate)}</LineText>
+        <LineText line={order}>{datesOf(plan.moved.get(order) ?? order, visitStartDate, translate)}</LineText>
         <div className="drug-buttons">
           {history.orderAttributes.map(({ name }) => (
             <Mark

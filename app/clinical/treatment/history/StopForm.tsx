@@ -38,19 +38,21 @@ const Reason = observer(({ order, actions }: OrderProps) => {
   )
 })
 
-/** When, and why, a marked order is to be stopped. */
-export const StopForm = observer(({ order, actions, asksForReason }: OrderProps & { asksForReason?: boolean }) => {
+const StopFields = observer(({ order, actions, asksForReason }: OrderProps & { asksForReason?: boolean }) => {
   const translate = useTranslate()
   const [typed, setTyped] = useState('')
   const { min, max } = actions.stopDays(order)
   const error = !order.dateStopped && translate('MEDICATION_STOP_BETWEEN_KEY', { start: dayOf(min), stop: dayOf(max) })
+  const hint =
+    actions.mayHaveStoppedEarlier(order) &&
+    translate('MEDICATION_EARLIER_STOP_KEY', { field: translate('CONTEXT_DAY_KEY') })
   const change = (day: string) => {
     setTyped(day)
     actions.setStopDay(order, day)
   }
   return (
     <div className="entry-row stop-form">
-      <Field label={translate('MEDICATION_STOP_DATE_KEY')} required error={error}>
+      <Field label={translate('MEDICATION_STOP_DATE_KEY')} required error={error} hint={hint}>
         <Input
           type="date"
           {...{ max, min }}
@@ -63,3 +65,7 @@ export const StopForm = observer(({ order, actions, asksForReason }: OrderProps 
     </div>
   )
 })
+
+/** When, and why, a marked order is to be stopped. What goes with another order has nothing of its own to say. */
+export const StopForm = (props: OrderProps & { asksForReason?: boolean }) =>
+  props.order.isMarkedForDiscontinue && !props.order.stoppedWith && <StopFields {...props} />

@@ -3,6 +3,7 @@ import { otherHabits } from '../../../../sandbox/server/hospital/habits'
 import { ordersAt } from '../../../../tests/treatment/records'
 import { DateUtil } from '../../../common/util/dates/dateUtil'
 import { aPrescriber, LONG_TERM, namesOf, PATIENT, type Prescriber } from '../testTreatment'
+import { objectionTo } from './objections'
 import { columnsOf } from './sectionColumns'
 
 const ACTIVE = ['Amlodipine', 'Atenolol', 'Doxycycline', 'Metformin', 'Omeprazole']
@@ -36,12 +37,16 @@ describe('the history', () => {
     expect(doctor.atServer()).toHaveLength(2)
   })
 
-  it('refills no drug that is retired, alone or with the rest of its visit', () => {
-    const { actions, history } = doctor.board
+  it('refills no drug that is retired, or given by a later order, alone or with the rest of its visit', () => {
+    const { actions, history, tab } = doctor.board
     const orders = history?.drugOrderGroups.at(-1)?.drugOrders ?? []
-    expect(namesOf(orders.filter(order => !actions.canRefill(order)))).toEqual(['Atenolol', 'Paracetamol'])
+    expect(orders.map(order => [namesOf([order])[0], objectionTo('refill', order, tab)])).toEqual([
+      ['Atenolol', 'MEDICATION_WITHOUT_END_KEY'],
+      ['Amlodipine', 'MEDICATION_IS_FOLLOWED_KEY'],
+      ['Paracetamol', 'MEDICATION_DRUG_RETIRED_KEY'],
+    ])
     actions.refillAll(orders)
-    expect(namesOf(doctor.lines)).toEqual(['Amlodipine'])
+    expect(doctor.lines).toEqual([])
   })
 
   it('keeps the active orders when the visits fail to load, and says so', async () => {
@@ -60,7 +65,6 @@ describe('a stop', () => {
     expect(await doctor.save()).toBe(false)
     const { actions, tab } = await doctor.open(LONG_TERM)
     actions.undoDiscontinue(doctor.saved('Doxycycline'))
-    actions.setStopDay(doctor.saved('Metformin'), dayIn(-2))
     await actions.setStopReason(doctor.saved('Metformin'), tab.config.stoppedOrderReasonConcepts?.[0] ?? null)
     actions.setStopNotes(doctor.saved('Metformin'), 'Nausea')
     await doctor.save()
@@ -68,19 +72,17 @@ describe('a stop', () => {
     expect(doctor.atServer()).toEqual(['DISCONTINUE Metformin 500 mg Tablet'])
     const stopped = ordersAt(doctor.device.server, PATIENT).filter(({ dateStopped }) => dateStopped)
     expect(stopped).toMatchObject([{ orderReasonConcept: { name: 'Side effects' }, orderReasonText: 'Nausea' }])
-    expect(DateUtil.getDateWithoutTime(stopped[0]?.dateStopped)).toBe(dayIn(-2))
+    expect(DateUtil.getDateWithoutTime(stopped[0]?.dateStopped)).toBe(dayIn(0))
   })
 
-  it('lies between the start and tomorrow, or blocks the save', async () => {
+  it('lies between the day of the consultation and tomorrow, or blocks the save', async () => {
     await doctor.stop('Metformin')
     const order = doctor.saved('Metformin')
     const stopOn = (day: string) => {
       doctor.board.actions.setStopDay(order, day)
       return order.dateStopped
     }
-    expect(
-      [dayIn(1), DateUtil.getDateWithoutTime(order.effectiveStartDate) ?? '', dayIn(2), dayIn(-11)].map(stopOn),
-    ).toEqual([DateUtil.parse(dayIn(1)), order.effectiveStartDate, null, null])
+    expect([dayIn(1), dayIn(2), dayIn(-1)].map(stopOn)).toEqual([DateUtil.parse(dayIn(1)), null, null])
     expect([await doctor.save(), doctor.atServer()]).toEqual([false, []])
   })
 
@@ -107,15 +109,13 @@ describe('a stop', () => {
   })
 })
 
-it('refuses two refills of one order, also from two tabs', async () => {
-  doctor.board.actions.refill(doctor.saved('Metformin'))
+it('refills an order once, also from two tabs', async () => {
+  const refill = () => doctor.board.actions.refill(doctor.saved('Metformin'))
+  refill()
+  refill()
   await doctor.open(LONG_TERM)
-  doctor.board.actions.refill(doctor.saved('Metformin'))
-  expect(doctor.board.contextChange().errorMessage).toBe('MEDICATION_ALREADY_ACTIVE_KEY')
-  doctor.leave()
-  doctor.device.server.journal.clear()
-  expect([await doctor.save(), doctor.errors]).toEqual([false, ['MEDICATION_ALREADY_ACTIVE_KEY']])
-  expect(doctor.device.server.journal.records).toEqual([])
+  refill()
+  expect([await doctor.save(), doctor.atServer().length]).toEqual([true, 1])
 })
 
 it('notes what was dispensed, but not on an order that is revised, and never twice', async () => {

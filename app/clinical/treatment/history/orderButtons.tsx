@@ -4,6 +4,7 @@ import { useTranslate } from '../../../common/page/translation'
 import { Button } from '../../../common/ui/Button'
 import { singlePress } from '../../../common/ui/singlePress'
 import { SignButton } from '../parts'
+import { type Change, objectionTo } from './objections'
 import type { SavedOrderActions } from './savedOrderActions'
 
 export interface OrderProps {
@@ -11,11 +12,18 @@ export interface OrderProps {
   actions: SavedOrderActions
 }
 
+/** What keeps a button from working, and says why. */
+function useObjection(change: Change, { order, actions }: OrderProps) {
+  const translate = useTranslate()
+  const objection = objectionTo(change, order, actions.tab)
+  return { disabled: Boolean(objection), ...(objection && { title: translate(objection) }) }
+}
+
 export const ReviseButton = observer(({ order, actions }: OrderProps) => (
   <SignButton
     label="MEDICATION_REVISE_KEY"
     icon="fa-pencil"
-    disabled={!actions.canRevise(order)}
+    {...useObjection('revise', { order, actions })}
     onClick={singlePress(() => actions.revise(order))}
   />
 ))
@@ -23,11 +31,12 @@ export const ReviseButton = observer(({ order, actions }: OrderProps) => (
 export const StopButton = observer(({ order, actions }: OrderProps) => {
   const translate = useTranslate()
   const isMarked = order.isMarkedForDiscontinue
+  const objection = useObjection('stop', { order, actions })
   return (
     <Button
       kind="quiet"
       danger={!isMarked}
-      disabled={!isMarked && !actions.canStop(order)}
+      {...(!isMarked && objection)}
       onClick={singlePress(() => void (isMarked ? actions.undoDiscontinue(order) : actions.discontinue(order)))}
     >
       {translate(isMarked ? 'MEDICATION_UNDO_KEY' : 'MEDICATION_STOP_KEY')}
@@ -36,7 +45,11 @@ export const StopButton = observer(({ order, actions }: OrderProps) => {
 })
 
 export const RefillButton = observer(({ order, actions }: OrderProps) => (
-  <Button kind="quiet" disabled={!actions.canRefill(order)} onClick={singlePress(() => actions.refill(order))}>
+  <Button
+    kind="quiet"
+    {...useObjection('refill', { order, actions })}
+    onClick={singlePress(() => actions.refill(order))}
+  >
     {useTranslate()('MEDICATION_REFILL_KEY')}
   </Button>
 ))

@@ -8,15 +8,7 @@ import type { ClinicalServices } from '../../clinicalServices'
 import type { AddTreatmentController } from '../entry/addTreatmentController'
 import { nameOfReason } from '../saveTreatment'
 import type { TreatmentTab } from '../treatmentTab'
-
-const KEPT = {
-  mark: 'kept',
-  dateStopped: null,
-  orderReasonConcept: null,
-  orderReasonText: null,
-} satisfies Partial<Line>
-
-export const isRefused = ({ savedOrder }: Line): boolean => Boolean(savedOrder?.isRefused)
+import { isRefused, objectionTo } from './objections'
 
 /** What can be done with a saved order, from the history and from a section alike. */
 export class SavedOrderActions {
@@ -26,23 +18,21 @@ export class SavedOrderActions {
     private readonly entry: AddTreatmentController,
   ) {}
 
-  /** What is listed only to be settled is not taken any more. */
-  canRefill = (order: Line): boolean =>
-    Boolean(order.effectiveStopDate) && !order.isDrugRetired && (order.isActive() || !isRefused(order))
-  canRevise = (order: Line): boolean =>
-    order.isActive() && !order.isMarkedForDiscontinue && !this.tab.waitsForPush(order)
-  canStop = (order: Line): boolean => !order.isBeingEdited && (order.isActive() || isRefused(order))
+  canRefill = (order: Line): boolean => !objectionTo('refill', order, this.tab)
+  canRevise = (order: Line): boolean => !objectionTo('revise', order, this.tab)
+  canStop = (order: Line): boolean => !objectionTo('stop', order, this.tab)
 
+  /** What stands for the order by now is refilled: its revision, when one has been entered. */
   refill(order: Line): void {
-    this.refillAll([order])
+    if (!this.canRefill(order)) return
+    this.tab.lastRefill = this.tab.plan.standingFor(order).refill(undefined, this.chosenDay)
+    this.tab.appendRefill(this.tab.lastRefill)
     this.entry.awaitNextDrug()
   }
 
+  /** What has not begun yet was refilled ahead. */
   refillAll(orders: readonly Line[]): void {
-    for (const order of orders.filter(this.canRefill)) {
-      this.tab.lastRefill = order.refill(undefined, this.chosenDay)
-      this.tab.appendRefill(this.tab.lastRefill)
-    }
+    for (const order of orders) if (!order.isScheduled()) this.refill(order)
   }
 
   revise(order: Line): void {
@@ -51,20 +41,22 @@ export class SavedOrderActions {
 
   async discontinue(order: Line): Promise<void> {
     if (!this.canStop(order) || order.isMarkedForDiscontinue) return
-    const { consultation } = this.tab
-    Object.assign(order, { ...KEPT, mark: 'toStop', dateStopped: DateUtil.now() } satisfies Partial<Line>)
+    const later = this.tab.plan.following(order).filter(each => !each.isMarkedForDiscontinue && !isRefused(each))
+    this.tab.markToStop(order)
     const day = DateUtil.getDateWithoutTime(this.chosenDay)
     if (day && day >= this.stopDays(order).min) this.setStopDay(order, day)
-    consultation.discontinuedDrugs.push(order)
-    consultation.markEdited()
+    for (const each of later) this.tab.markToStop(each, order)
     await this.updateFormConditions(order)
   }
 
+  /** What was stopped along with the order comes back with it, and may come back alone. */
   undoDiscontinue(order: Line): void {
-    const { consultation } = this.tab
-    consultation.discontinuedDrugs = consultation.discontinuedDrugs.filter(marked => !isSameOrder(marked, order))
-    Object.assign(order, KEPT)
-    this.tab.dropEnded(order)
+    const { saved, unmark } = { saved: [...this.tab.saved], unmark: (each: Line) => this.tab.unmark(each) }
+    const { stoppedWith } = order
+    if (stoppedWith?.isRevision) stoppedWith.spared = [...(stoppedWith.spared ?? []), order]
+    unmark(order)
+    for (const each of saved) if (each.stoppedWith && isSameOrder(each.stoppedWith, order)) unmark(each)
+    this.tab.settle()
   }
 
   /** A voided order can be neither stopped nor revised, and is in nobody's way. */
@@ -74,13 +66,18 @@ export class SavedOrderActions {
     this.tab.forget(voided)
   }
 
-  /** From the order's start, or today for one that starts later, up to tomorrow. */
+  /** From the day of the consultation, or the order's start if that is later, up to tomorrow. */
   stopDays({ effectiveStartDate: start }: Line): { readonly min: string; readonly max: string } {
-    const now = DateUtil.now()
+    const [first, now] = [this.entry.firstDay, DateUtil.now()]
     return {
-      min: DateUtil.getDateWithoutTime(start && start < now ? start : now),
+      min: DateUtil.getDateWithoutTime(start && start > first && start < now ? start : first),
       max: DateUtil.getDateWithoutTime(DateUtil.addDays(now, 1)),
     }
+  }
+
+  /** An earlier stop belongs to an entry that is dated back. */
+  mayHaveStoppedEarlier({ effectiveStartDate: start }: Line): boolean {
+    return Boolean(start && start < DateUtil.getDate(this.entry.firstDay))
   }
 
   /** A day outside the bounds counts as none. On the day of its start an order is not stopped before it began. */

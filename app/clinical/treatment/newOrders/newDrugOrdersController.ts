@@ -32,7 +32,9 @@ export class NewDrugOrdersController {
 
   remove(line: Line): void {
     const at = this.treatments.indexOf(line)
-    if (at >= 0) this.treatments.splice(at, 1)
+    if (at < 0) return
+    this.treatments.splice(at, 1)
+    this.tab.settle()
   }
 
   /** Opens or closes the form. */
@@ -73,8 +75,9 @@ export class NewDrugOrdersController {
       line.calculateQuantityAndUnit()
       // None follows from a cream without a dose.
       if (!line.quantity) Object.assign(line, { quantity: quantity || 0, quantityUnit })
-      line.renewEnd()
+      line.calculateEffectiveStopDate()
     }
+    this.tab.settle()
     this.bulkChangeDuration()
   }
 }

@@ -41,7 +41,7 @@ export const templatesFor = (
 export function createDrugOrderViewModel(template: OrderTemplate, config: TreatmentConfig, start: Date | null) {
   const line = DrugOrderViewModel.createFromContract(template, config)
   line.savedOrder = undefined
-  line.effectiveStartDate = start ?? line.encounterDate
+  line.startOn(start ?? line.encounterDate)
   line.instructions = template.administrationInstructions
   line.additionalInstructions = template.additionalInstructions
   line.include = true
@@ -49,6 +49,6 @@ export function createDrugOrderViewModel(template: OrderTemplate, config: Treatm
   line.durationUnit ??= config.inputOptionsConfig.defaultDurationUnit ?? config.durationUnits[0]?.name
   line.calculateQuantityAndUnit()
   line.quantity ||= 0
-  line.renewEnd()
+  line.calculateEffectiveStopDate()
   return line
 }

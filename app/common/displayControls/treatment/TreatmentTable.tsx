@@ -7,7 +7,7 @@ import { DateUtil } from '../../util/dates/dateUtil'
 import { Line } from '../frame/Line'
 import { NotSentYet, Sign } from '../frame/marks'
 import { Signature } from '../frame/Signature'
-import type { Course } from './mergeContinuousTreatments'
+import type { Treatment } from './mergeContinuousTreatments'
 import type { TreatmentSection, TreatmentSettings } from './treatmentController'
 
 export const Struck = ({ when, children }: { when: boolean; children: ReactNode }) => (
@@ -29,11 +29,11 @@ const Attributes = ({ order }: { order: DrugOrderViewModel }) =>
   ))
 
 interface RowProps {
-  course: Course
+  treatment: Treatment
   params: TreatmentSettings
 }
 
-const TreatmentTableRow = observer(({ course: { first, orders }, params }: RowProps) => {
+const TreatmentTableRow = observer(({ treatment: { first, orders }, params }: RowProps) => {
   const translate = useTranslate()
   const isStopped = first.isDiscontinuedOrStopped()
   const dosage =
@@ -81,11 +81,11 @@ export function TreatmentTable({
       ? `${translate('VISIT_ON_TRANSLATION_KEY')} ${DateUtil.formatDateWithoutTime(visit.startDateTime) ?? ''}`
       : translate('OTHER_ACTIVE_DRUGS_KEY')
   return drugOrderSections.map(section => (
-    <div key={section.courses[0]?.first.key} className="group treatments">
+    <div key={section.treatments[0]?.first.key} className="group treatments">
       <h3>{headingOf(section)}</h3>
       <table className="lines">
-        {section.courses.map(course => (
-          <TreatmentTableRow key={course.first.key} course={course} params={params} />
+        {section.treatments.map(treatment => (
+          <TreatmentTableRow key={treatment.first.key} treatment={treatment} params={params} />
         ))}
       </table>
     </div>

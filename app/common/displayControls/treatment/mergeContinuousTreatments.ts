@@ -3,7 +3,7 @@ import { marksOf } from '../../domain/orders/drugs/orderAttributes'
 import { DateUtil } from '../../util/dates/dateUtil'
 
 /** Orders that continue one another, shown as one line. */
-export interface Course {
+export interface Treatment {
   /** Gives the line its texts and its start, and carries the `span` and `lastStopDate` of all. */
   readonly first: DrugOrderViewModel
   /** From the first to the last, which tells whether the drug is still taken. */
@@ -27,7 +27,7 @@ function continues(kept: DrugOrderViewModel, next: DrugOrderViewModel): boolean 
   )
 }
 
-function extend({ first, orders }: Course, order: DrugOrderViewModel): void {
+function extend({ first, orders }: Treatment, order: DrugOrderViewModel): void {
   const { duration, durationUnit, effectiveStopDate } = order
   if (duration && durationUnit)
     first.span = { ...first.span, [durationUnit]: (first.span[durationUnit] ?? 0) + duration }
@@ -35,15 +35,15 @@ function extend({ first, orders }: Course, order: DrugOrderViewModel): void {
   orders.push(order)
 }
 
-/** The courses by their start, the earliest first. An order joins the first course that it continues. */
-export function mergeContinuousTreatments(orders: readonly DrugOrderViewModel[]): Course[] {
-  const courses: Course[] = []
+/** The treatments by their start, the earliest first. An order joins the first treatment that it continues. */
+export function mergeContinuousTreatments(orders: readonly DrugOrderViewModel[]): Treatment[] {
+  const treatments: Treatment[] = []
   for (const order of orders.toSorted((a, b) => Number(a.effectiveStartDate) - Number(b.effectiveStartDate))) {
     order.span = {}
-    const continued = courses.find(({ first }) => continues(first, order))
-    const course = continued ?? { first: order, orders: [] }
-    if (!continued) courses.push(course)
-    extend(course, order)
+    const continued = treatments.find(({ first }) => continues(first, order))
+    const treatment = continued ?? { first: order, orders: [] }
+    if (!continued) treatments.push(treatment)
+    extend(treatment, order)
   }
-  return courses
+  return treatments
 }

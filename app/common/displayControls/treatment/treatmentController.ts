@@ -8,7 +8,7 @@ import { groupBy } from '../../util/groupBy'
 import type { Heading } from '../frame/ControlCard'
 import { enrolmentDates, type Uses } from '../frame/services'
 import { type DrugSources, prescribedLines } from './drugLines'
-import { type Course, mergeContinuousTreatments } from './mergeContinuousTreatments'
+import { mergeContinuousTreatments, type Treatment } from './mergeContinuousTreatments'
 
 export interface TreatmentSettings extends Titled {
   readonly patientUuid: string
@@ -26,7 +26,7 @@ export interface TreatmentSettings extends Titled {
 export interface TreatmentSection {
   /** Null for the orders of other visits that are still active. */
   readonly visit: { readonly startDateTime?: DateValue } | null
-  readonly courses: readonly Course[]
+  readonly treatments: readonly Treatment[]
 }
 
 const DEFAULTS = { numberOfVisits: 1, visitUuids: [], showListView: true, showProvider: true }
@@ -75,8 +75,8 @@ export class TreatmentController {
     )
     const sections: TreatmentSection[] = [
       ...groupBy(ofVisits, ({ visit }) => String(visit?.startDateTime)).values(),
-    ].map(orders => ({ visit: orders[0]?.visit ?? {}, courses: mergeContinuousTreatments(orders) }))
-    if (otherActive.length) sections.push({ visit: null, courses: mergeContinuousTreatments(otherActive) })
+    ].map(orders => ({ visit: orders[0]?.visit ?? {}, treatments: mergeContinuousTreatments(orders) }))
+    if (otherActive.length) sections.push({ visit: null, treatments: mergeContinuousTreatments(otherActive) })
     return { sections, schedule: this.scheduleOf(ofVisits) }
   }
 

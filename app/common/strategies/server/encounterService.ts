@@ -3,7 +3,7 @@ import { reduceConcepts } from '../../domain/encounterBuild'
 import type { EncounterConfig } from '../../domain/encounterConfig'
 import { unsentPart } from '../../domain/encounterMerge'
 import { withPostedDisposition, withSentDisposition } from '../../domain/merge/disposition'
-import { postedAtOnce } from '../../domain/merge/drugs/drugOrderPosts'
+import { afterStops, postedAtOnce } from '../../domain/merge/drugs/drugOrderPosts'
 import { mayHavePassedOver, passedOver } from '../../domain/merge/observations/passedOver'
 import { sparingOthers, takesBack } from '../../domain/merge/observations/takenBack'
 import { withoutRepeats } from '../../domain/merge/repeats/repeatedPost'
@@ -103,11 +103,12 @@ export class EncounterService implements EncounterDomainService {
 
   private async save(encounter: EncounterDraft): Promise<Envelope<EncounterTransaction>> {
     const { constants, http } = this.services
-    const { post, rest: drugOrders } = postedAtOnce(encounter)
+    const { post, rest: waiting } = postedAtOnce(encounter)
     const answer = await http.post<EncounterTransaction>(constants.zanvikEncounterUrl, this.buildEncounter(post), {
       accepts: isSaved,
     })
-    if (drugOrders.length === 0) return answer
+    if (waiting.length === 0) return answer
+    const drugOrders = afterStops(waiting, post.drugOrders, answer.data.drugOrders)
     const { encounterDateTime, encounterUuid, visitUuid } = answer.data
     const rest = { encounterDateTime, encounterUuid, visitUuid, disposition: undefined, observations: [], drugOrders }
     return this.save({ ...encounter, ...nothingElse, ...rest })

@@ -60,7 +60,11 @@ function endOf(previous: DrugOrderRecord, next: DrugOrderRecord, sent: DrugOrder
 function withEnd(orders: Orders, next: DrugOrderRecord, sent: DrugOrderRecord, arrival: Arrival): Orders {
   if (next.action === 'NEW') return orders
   const previous = orders.find(({ uuid }) => uuid === next.previousOrderUuid)
+  // Of two things that are done now, one is a second later: only a test is faster.
+  const isDatedBack = Number(arrival.now) - Number(next.dateActivated) >= 60_000
+  const isTooEarly = isDatedBack && Number(next.dateActivated) - Number(previous?.dateActivated) < 1000
   if (!previous || !isRunning(previous, arrival.now)) throw refuse('ended')
+  if (isTooEarly && !arrival.habits.endsDrugsOnDayAskedFor) throw refuse('ended')
   const { orderReasonConcept, orderReasonText } = sent
   const end = endOf(previous, next, sent, arrival)
   const ended = { ...previous, orderReasonConcept, orderReasonText, dateStopped: end, effectiveStopDate: end }

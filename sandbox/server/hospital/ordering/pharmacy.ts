@@ -35,17 +35,19 @@ function groupOf(order: DrugOrderRecord, { encounterUuid }: Circumstances): Orde
   return orderSet?.uuid ? { uuid: uuid ?? uuidOf('order group', `${encounterUuid}/${orderSet.uuid}`), orderSet } : null
 }
 
-/** When an order ends of itself: on its own date, or after its duration; an order without either goes on. */
+/**
+ * The last second of an order: on its own date, or of its duration; an order without either goes on. An end without an hour
+ * is the end of that day.
+ */
 function endOf(order: DrugOrderRecord, start: Date): Date | undefined {
   const [duration, unit] = [Number(order.duration), String(order.durationUnits)]
   const end = new Date(start)
   // Its months are those of the calendar.
   if (daysIn[unit] === daysIn['Month(s)']) end.setUTCMonth(end.getUTCMonth() + duration)
   else end.setTime(end.getTime() + duration * (daysIn[unit] ?? 1) * day)
-  const told = momentOf(order.autoExpireDate)
-  // One that it is told without an hour is the end of that day.
-  if (told && !told.getHours() && !told.getMinutes() && !told.getSeconds()) told.setHours(23, 59, 59)
-  return told ?? (end > start ? end : undefined)
+  const last = momentOf(order.autoExpireDate) ?? (end > start ? new Date(Number(end) - 1000) : undefined)
+  if (last && !last.getHours() && !last.getMinutes() && !last.getSeconds()) last.setHours(23, 59, 59)
+  return last
 }
 
 /** A prescription as the server keeps it. Whatever identifier it comes with, it gets one of the server's. */

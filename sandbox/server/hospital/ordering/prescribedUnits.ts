@@ -2,7 +2,10 @@ import type { DrugOrderRecord } from '../../../../app/common/records/encounter'
 import { Refusal } from '../../http/answers'
 import { daysIn, units } from '../dictionary/medicines'
 
-/** The server looks units up by name, and takes a number only with one that it knows. A stop says nothing new of them. */
+/**
+ * The server looks units up by name, and takes a number only with one that it knows. A stop says nothing new of them. For
+ * a duration that has no unit newer versions take any concept, and refuse the order or its stop.
+ */
 export function refuseUnknownUnits({ action, duration, durationUnits, dosingInstructions }: DrugOrderRecord): void {
   const { dose, doseUnits, quantity, quantityUnits } = dosingInstructions ?? {}
   const counted: [field: string, value: unknown, unit: unknown, known: readonly string[]][] = [
@@ -12,4 +15,5 @@ export function refuseUnknownUnits({ action, duration, durationUnits, dosingInst
   ]
   const wrong = counted.find(([, value, unit, known]) => value != null && !known.includes(String(unit)))
   if (wrong && action !== 'DISCONTINUE') throw new Refusal(500, `[DrugOrder.error.${wrong[0]}]`)
+  if (!durationUnits) throw new Refusal(500, '[DrugOrder.error.durationUnitsNotMappedToSnomedCtDurationCode]')
 }

@@ -1,6 +1,7 @@
 import type { NamedRecord } from '../../../records/common'
 import type { DrugOrderName, DrugOrderRecord, EncounterTransaction } from '../../../records/encounter'
 import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
+import { lastSecondBefore, overAfter } from '../../orders/drugs/drugTimes'
 import { drugOrdersOf } from '../../orders/drugs/savedOrders'
 import { changedBy, isStop } from './drugOrderChanges'
 
@@ -37,7 +38,7 @@ function doseOf({ dosingInstructions: dosing, commentToFulfiller }: DrugOrderRec
 function dosingOf(order: DrugOrderRecord): string {
   const { dosingInstructions: dosing, duration, durationUnits } = order
   const numbers = [duration, dosing?.quantity].map(number => Number(number) || 0)
-  return JSON.stringify([doseOf(order), numbers, durationUnits || null])
+  return JSON.stringify([doseOf(order), numbers, (duration && durationUnits) || null])
 }
 
 /** Compares the drug orders of one encounter, sent or not, by what they mean. */
@@ -126,7 +127,7 @@ export class DrugCourses {
   /** Whether the order gives the drug for a time that was to be without it since that stop. */
   isGivenDespite(order: DrugOrderRecord, stop: DrugOrderRecord): boolean {
     const start = stop.effectiveStartDate ?? stop.replaces?.scheduledDate
-    const scheduledDate = Math.max(timeOf(stop.dateStopped) ?? 0, timeOf(start) ?? 0) + SECOND
+    const scheduledDate = overAfter(new Date(Math.max(timeOf(stop.dateStopped) ?? 0, timeOf(start) ?? 0)))
     const autoExpireDate = stop.effectiveStopDate ?? stop.autoExpireDate
     return this.overlap(order, { ...stop, action: 'NEW', scheduledDate, autoExpireDate })
   }
@@ -140,15 +141,15 @@ export class DrugCourses {
   cutShort(order: DrugOrderRecord, moment: unknown): DrugOrderRecord | undefined {
     const [end, { start, stop }] = [dateOf(moment), this.spanOf(order)]
     if (!end || Number(end) < start || DateUtil.isSameDate(end, start)) return undefined
-    return Number(end) < stop ? { ...order, autoExpireDate: end, isCutShort: true } : order
+    return Number(end) < stop ? { ...order, autoExpireDate: lastSecondBefore(end), isCutShort: true } : order
   }
 
   /** What is left of an order after the end of the one before it. */
   restAfter(order: DrugOrderRecord, earlier: DrugOrderRecord): DrugOrderRecord | undefined {
-    const [{ start, stop }, end] = [this.spanOf(order), this.endOf(earlier)]
-    if (stop <= end + SECOND) return undefined
+    const [{ start, stop }, over] = [this.spanOf(order), Number(overAfter(new Date(this.endOf(earlier))))]
+    if (stop <= over) return undefined
     const autoExpireDate = Number.isFinite(stop) ? new Date(stop) : order.autoExpireDate
-    return { ...order, scheduledDate: new Date(Math.max(start, end + SECOND)), autoExpireDate }
+    return { ...order, scheduledDate: new Date(Math.max(start, over)), autoExpireDate }
   }
 
   private spanOf(order: DrugOrderRecord): { readonly start: number; readonly stop: number } {

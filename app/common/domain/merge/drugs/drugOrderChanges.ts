@@ -1,4 +1,6 @@
 import type { DrugOrderName, DrugOrderRecord } from '../../../records/encounter'
+import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
+import { overAfter } from '../../orders/drugs/drugTimes'
 
 /** How a save names an order that had no identifier when its screen read it. */
 const nameOf = ({ concept, drug, drugNonCoded, scheduledDate, localUuid }: DrugOrderRecord): DrugOrderName => ({
@@ -29,3 +31,10 @@ export const isStop = ({ action }: DrugOrderRecord) => action === 'DISCONTINUE'
 /** The order at the server that this one revises or stops. */
 export const changedBy = ({ action, previousOrderUuid }: DrugOrderRecord): string | undefined =>
   (action !== 'NEW' && previousOrderUuid) || undefined
+
+/** A change as the server takes it: its order must have been given at least a second before. */
+export function afterItsOrder(change: DrugOrderRecord, order: DrugOrderRecord | undefined): DrugOrderRecord {
+  const [given, moment] = [order, change].map(({ dateActivated } = {}) => DateUtil.parse(dateActivated as DateValue))
+  const first = given && overAfter(given)
+  return first && moment && moment < first && first <= DateUtil.now() ? { ...change, dateActivated: first } : change
+}

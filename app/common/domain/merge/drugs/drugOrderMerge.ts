@@ -1,9 +1,9 @@
 import type { DrugOrderRecord } from '../../../records/encounter'
-import { DateUtil } from '../../../util/dates/dateUtil'
 import { generateUuid } from '../../../util/uuid'
+import { overAfter } from '../../orders/drugs/drugTimes'
 import { isStopped } from '../../orders/drugs/savedOrders'
 import { type DrugCourses, isSameDrugAtServer } from './drugCourses'
-import { changedBy, isStop } from './drugOrderChanges'
+import { afterItsOrder, changedBy, isStop } from './drugOrderChanges'
 
 type Orders = readonly DrugOrderRecord[]
 
@@ -115,11 +115,13 @@ export function withLocalUuids(before: Orders, after: Orders, courses: DrugCours
     const moment = courses.momentOfEntry(given)
     const isEnd = (order: DrugOrderRecord) =>
       order !== given && isSameDrugAtServer(order, given) && courses.endOf(order) === Number(moment)
-    return after.some(isEnd) ? DateUtil.addSeconds(moment, 1) : moment
+    return after.some(isEnd) ? overAfter(moment) : moment
   }
-  return after.map(order =>
-    order.uuid || order.localUuid || before.includes(order)
+  const all = courses.everywhere(after)
+  const named = (order: DrugOrderRecord) =>
+    order.localUuid || before.includes(order)
       ? order
-      : { ...order, localUuid: generateUuid(), dateActivated: order.dateActivated ?? momentOf(order) },
-  )
+      : { ...order, localUuid: generateUuid(), dateActivated: order.dateActivated ?? momentOf(order) }
+  const changed = (order: DrugOrderRecord) => all.find(({ uuid }) => uuid && uuid === changedBy(order))
+  return after.map(order => (order.uuid ? order : afterItsOrder(named(order), changed(order))))
 }

@@ -1,6 +1,8 @@
 import type { DrugOrderRecord, EncounterDraft, EncounterTransaction } from '../../../records/encounter'
 import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
+import { overAfter } from '../../orders/drugs/drugTimes'
 import { drugOrdersOf } from '../../orders/drugs/savedOrders'
+import { dayIn } from '../../orders/drugs/treatmentConfig'
 import { isSameDrugAtServer } from './drugCourses'
 import { changedBy, isStop } from './drugOrderChanges'
 
@@ -9,32 +11,17 @@ type Orders = readonly DrugOrderRecord[]
 const timeOf = (value: unknown) => Number(DateUtil.parse(value as DateValue) ?? 0)
 
 /**
- * The server counts months by the calendar, and they would run into a refill. So it is told when the device takes them to
- * end: one second before, as the server ends all orders. One that it is told to end at midnight goes on for that day.
+ * An order as the server is told of it: outright until when the drug is taken, because it counts months by the calendar.
+ * It would also begin when it arrives, which may be days later, and so would the end of the one that it revises or stops,
+ * unless it was `activated` before. The server keeps whole seconds.
  */
-function endOfMonths(order: DrugOrderRecord, encounterDateTime: EncounterTransaction['encounterDateTime']) {
-  if (order.durationUnits !== 'Month(s)' || isStop(order)) return undefined
-  const [shown] = drugOrdersOf({ drugOrders: [order], encounterDateTime })
-  const end = DateUtil.parse(shown?.effectiveStopDate as DateValue)
-  return end && DateUtil.subtractSeconds(end, 1)
-}
-
-/**
- * An order as the server is told of it. Otherwise it would begin when it arrives, which may be days later, and so would
- * the end of the one that it revises or stops. The server takes no moment before the encounter, and keeps whole seconds.
- */
-function told(
-  { isCutShort, localUuid, ...order }: DrugOrderRecord,
-  { encounterDateTime }: Pick<EncounterTransaction, 'encounterDateTime'>,
-): DrugOrderRecord {
-  const given = timeOf(order.dateActivated) || timeOf(encounterDateTime)
-  const start = isStop(order) ? given : Math.min(given, timeOf(order.scheduledDate) || given)
-  const moment = Math.max(start, timeOf(encounterDateTime))
-  return {
-    ...order,
-    autoExpireDate: order.autoExpireDate ?? endOfMonths(order, encounterDateTime),
-    dateActivated: moment ? new Date(Math.floor(moment / 1000) * 1000) : undefined,
-  }
+function told(said: DrugOrderRecord, activated: number | null): DrugOrderRecord {
+  // Newer servers take any concept for a unit that is missing, and refuse the order.
+  const order = said.durationUnits ? said : { ...said, durationUnits: dayIn() }
+  const dateActivated = activated ? new Date(Math.floor(activated / 1000) * 1000) : null
+  if (isStop(order)) return { ...order, dateActivated }
+  const [taken] = drugOrdersOf({ drugOrders: [{ ...order, dateActivated: dateActivated ?? DateUtil.now() }] })
+  return { ...order, dateActivated, autoExpireDate: taken?.effectiveStopDate }
 }
 
 const STOP = 0
@@ -103,14 +90,14 @@ export function nextOrder(stored: EncounterTransaction, tried: readonly unknown[
 }
 
 /**
- * When a drug ends by a stop or revision that is posted at once: now, unless that is dated back. The server takes no moment
- * before the encounter, so this must lie on an earlier day, too.
+ * When an order that is posted at once takes effect: now, unless that is dated back. The server takes no moment before the
+ * encounter, so this must lie on an earlier day, too.
  */
-function endAtOnce(order: DrugOrderRecord, { encounterDateTime }: Pick<EncounterDraft, 'encounterDateTime'>) {
-  const end = isStop(order) ? order.dateStopped : order.scheduledDate
-  if (!end || !encounterDateTime) return null
-  const moment = new Date(Math.max(timeOf(end), timeOf(encounterDateTime)))
-  return moment < DateUtil.today() ? moment : null
+function momentDatedBack(order: DrugOrderRecord, { encounterDateTime }: Pick<EncounterDraft, 'encounterDateTime'>) {
+  const begin = isStop(order) ? (order.dateActivated ?? order.dateStopped) : order.scheduledDate
+  if (!begin || !encounterDateTime) return null
+  const moment = Math.max(timeOf(begin), timeOf(encounterDateTime))
+  return moment < Number(DateUtil.today()) ? moment : null
 }
 
 /**
@@ -122,15 +109,34 @@ export function postedAtOnce<T extends Pick<EncounterDraft, 'drugOrders' | 'enco
 ): { post: T; rest: Orders } {
   const all = draft.drugOrders ?? []
   const drugOrders = all.filter(order => isInTurn(order, all))
-  const now = (order: DrugOrderRecord) =>
-    changedBy(order) ? { ...order, dateActivated: endAtOnce(order, draft) } : order
+  const toldNow = (order: DrugOrderRecord) => told(order, momentDatedBack(order, draft))
   return {
-    post: { ...draft, drugOrders: drugOrders.map(now) },
+    post: { ...draft, drugOrders: drugOrders.map(toldNow) },
     rest: all.filter(order => !drugOrders.includes(order)),
   }
 }
 
-export const asPosted = (unsent: EncounterTransaction): EncounterTransaction => ({
-  ...unsent,
-  drugOrders: unsent.drugOrders?.map(order => told(order, unsent)),
-})
+/**
+ * What waited for the answer to a post. A drug that this has stopped can't go on in the second of its stop, as when a new
+ * dose takes the place of a refill.
+ */
+export function afterStops(rest: Orders, posted: Orders = [], answered: Orders = []): Orders {
+  const stops = posted.filter(isStop).map(changedBy)
+  const made = answered.filter(order => isStop(order) && stops.includes(changedBy(order)))
+  return rest.map(order => {
+    const ends = made.filter(stop => isSameDrugAtServer(stop, order)).map(({ dateActivated }) => timeOf(dateActivated))
+    const over = overAfter(new Date(Math.max(...ends)))
+    return ends.length > 0 && timeOf(order.scheduledDate) < Number(over) ? { ...order, scheduledDate: over } : order
+  })
+}
+
+/** The same for what was saved earlier. The server takes no moment before the encounter. */
+export function asPosted(unsent: EncounterTransaction): EncounterTransaction {
+  const encounter = timeOf(unsent.encounterDateTime)
+  const momentOf = (order: DrugOrderRecord) => {
+    const given = timeOf(order.dateActivated) || encounter
+    return Math.max(isStop(order) ? given : Math.min(given, timeOf(order.scheduledDate) || given), encounter)
+  }
+  const toldThen = ({ isCutShort, localUuid, ...order }: DrugOrderRecord) => told(order, momentOf(order))
+  return { ...unsent, drugOrders: unsent.drugOrders?.map(toldThen) }
+}

@@ -1,6 +1,7 @@
 import type { DrugOrderRecord } from '../../../records/encounter'
 import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
-import { changedBy, isStop, replacementOf } from './drugOrderChanges'
+import { lastSecondBefore } from '../../orders/drugs/drugTimes'
+import { afterItsOrder, changedBy, isStop, replacementOf } from './drugOrderChanges'
 
 const dateOf = (value: unknown) => DateUtil.parse(value as DateValue)
 
@@ -16,9 +17,8 @@ function quantityFor(days: number, { dosingInstructions, effectiveStartDate, eff
 function shortened(order: DrugOrderRecord, until: Date, change: DrugOrderRecord, day: string): DrugOrderRecord {
   const { effectiveStartDate, effectiveStopDate, encounterUuid, isNotSent, orderNumber, visit, ...own } = order
   const { orderReasonConcept, orderReasonText } = change
-  // What goes on to the last second of a day is taken on that day, too.
-  const days = Math.max(1, DateUtil.diffInDaysRegardlessOfTime(DateUtil.now(), DateUtil.addSeconds(until, 1)))
-  const dates = { dateActivated: null, dateStopped: null, scheduledDate: null, autoExpireDate: until }
+  const days = Math.max(1, DateUtil.diffInDaysRegardlessOfTime(DateUtil.now(), until))
+  const dates = { dateActivated: null, dateStopped: null, scheduledDate: null, autoExpireDate: lastSecondBefore(until) }
   const dosingInstructions = { ...order.dosingInstructions, quantity: quantityFor(days, order) }
   const time = { ...dates, duration: days, durationUnits: day, dosingInstructions }
   return replacementOf(order, { ...own, ...time, uuid: null, orderReasonConcept, orderReasonText })
@@ -42,7 +42,9 @@ export function withTimeBefore(
     !changedBy(order) &&
     order.encounterUuid === encounterUuid &&
     DateUtil.isSameDate(order.effectiveStartDate as DateValue, now)
-  return orders.flatMap(order => {
+  return orders.flatMap(entry => {
+    // Other programs write orders without a unit, and the server refuses any change of them that has none.
+    const order = entry.durationUnits ? entry : { ...entry, durationUnits: day }
     const unsent = isStop(order) ? undefined : order.replaces?.localUuid
     const earlier = running.find(({ uuid, localUuid }) =>
       uuid ? uuid === changedBy(order) : localUuid && localUuid === unsent,
@@ -52,13 +54,13 @@ export function withTimeBefore(
     const next = { ...order, action: null, previousOrderUuid: null, replaces: undefined }
     // It has run out on the open screen, and the server refuses any change of it.
     if (end && end <= now) return isStop(order) ? [] : [{ ...next, scheduledDate: from ?? now }]
-    if (!earlier || !from || from <= now) return [order]
+    if (!earlier || !from || from <= now) return [afterItsOrder(order, earlier)]
     if (Number(dateOf(earlier.effectiveStartDate)) > Number(now))
       return [isStop(order) ? { ...order, dateActivated: now, scheduledDate: now, dateStopped: now } : order]
     // It ends by itself before.
     if (isStop(order)) return end && end <= from ? [] : [shortened(earlier, from, order, day)]
     if (isCorrection(earlier)) return [order]
     if (end && end < from) return [next]
-    return [shortened(earlier, DateUtil.subtractSeconds(from, 1), order, day), next]
+    return [shortened(earlier, from, order, day), next]
   })
 }

@@ -2,7 +2,7 @@ import { model } from '../../../page/model'
 import { passingTime } from '../../../page/passingTime'
 import type { NamedRecord } from '../../../records/common'
 import type { DrugOrderRecord } from '../../../records/encounter'
-import type { DateValue } from '../../../util/dates/dateUtil'
+import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
 import { replacementOf } from '../../merge/drugs/drugOrderChanges'
 import {
   calculateUniformDose,
@@ -12,8 +12,9 @@ import {
   type WrittenDose,
 } from '../dose'
 import { DrugOrder } from '../drugOrder'
+import { beginOf, overlap } from './drugTimes'
 import type { Line, LineDrug, Mark } from './line'
-import { daysOf, defaultDurationUnitOf, endAfter, overlap, quantityOf } from './lineArithmetic'
+import { daysOf, defaultDurationUnitOf, endAfter, quantityOf } from './lineArithmetic'
 import { editableCopyOf, refillOf, revisionOf } from './lineCopies'
 import { lineFieldsOf } from './lineFromOrder'
 import * as texts from './lineTexts'
@@ -63,9 +64,15 @@ export class DrugOrderViewModel implements Line {
   /** The order that it refills has no quantity, so the list asks for one. */
   isQuantityAsked = false
 
-  private start: Date | null = null
-  effectiveStopDate?: Date | null
-  scheduledDate?: Date | null
+  /** The day that somebody has chosen. Without one the line begins with its encounter, whenever that is saved. */
+  private start: Date | null | undefined = undefined
+  /** As it was saved. */
+  private stop: Date | null | undefined = undefined
+  /** The order that it continues, or that ends on its first day. */
+  follows?: DrugOrderViewModel
+  /** Its start must be said outright. */
+  tellsStart?: boolean
+  /** Its last second, where that doesn't follow from start and duration. */
   autoExpireDate?: Date | null
   dateStopped?: Date | null
   /** On the first of a chain of orders that continue each other: their durations by unit, and the end of the last. */
@@ -83,6 +90,8 @@ export class DrugOrderViewModel implements Line {
   savedOrder?: DrugOrderRecord
   /** The unsent order that this line takes the place of. */
   replaces?: DrugOrderViewModel
+  /** Of a revision with another dose: the refills that stay all the same. */
+  spared?: readonly DrugOrderViewModel[]
   action?: DrugOrderRecord['action']
   previousOrderUuid?: string | null
   previousOrderDurationInDays?: number
@@ -105,12 +114,14 @@ export class DrugOrderViewModel implements Line {
 
   /** What is being done with a listed line. One thing rules out the others. */
   mark?: Mark
+  /** The stopped order, or the revision, that takes this one along: it makes no sense without the order before it. */
+  stoppedWith?: DrugOrderViewModel
   orderReasonNotesEnabled = false
 
   /** Tells lines apart in a list: many have no `uuid`. */
   readonly key: number
   /** The date of its encounter, as long as the line goes by that. */
-  private readonly dated?: () => Date | null
+  readonly dated?: () => Date | null
   readonly config?: TreatmentConfig
 
   constructor(
@@ -124,11 +135,10 @@ export class DrugOrderViewModel implements Line {
     this.key = ++linesMade
     this.config = config
     this.dated = encounterDate
+    if (!proto && options?.defaultStartDate === false) this.start = null
     this.durationUnit ??= config?.getUsualDurationUnit()
     this.instructions = proto ? this.instructions : options?.defaultInstructions
     this.simpleDrugForm ||= Boolean(options?.simpleDrugForm)
-    this.effectiveStartDate =
-      proto?.effectiveStartDate ?? (options?.defaultStartDate === false ? null : this.encounterDate)
     this.orderAttributes = attributesOf(config?.orderAttributes ?? [])
     const { dose, doseFraction } = this.uniformDosingType
     if (dose && !doseFraction)
@@ -153,17 +163,18 @@ export class DrugOrderViewModel implements Line {
 
   /** What the implementation's scripts see of the line. */
   toPlain(): object {
-    const { config, dated, replaces, savedOrder, ...fields } = this
+    const { config, dated, follows, replaces, savedOrder, spared, start, stop, stoppedWith, ...fields } = this
     const { doseUnits, encounterDate, isBeingEdited, isMarkedForDiscontinue } = this
-    const start = { effectiveStartDate: this.start, encounterDate }
-    return { ...fields, ...start, doseUnits, isBeingEdited, isMarkedForDiscontinue }
+    const { effectiveStartDate, effectiveStopDate, scheduledDate } = this
+    const times = { effectiveStartDate, effectiveStopDate, encounterDate, scheduledDate }
+    return { ...fields, ...times, doseUnits, isBeingEdited, isMarkedForDiscontinue }
   }
 
-  copy(config = this.config): DrugOrderViewModel {
-    return new DrugOrderViewModel(config, this)
+  copy(config = this.config, encounterDate?: () => Date | null): DrugOrderViewModel {
+    return new DrugOrderViewModel(config, this, encounterDate)
   }
 
-  /** A new order that continues this one, or the one that ends at the given moment. */
+  /** A new order that continues this one, or the one that ends with the given second. */
   refill(existingOrderStopDate?: Date | null, day?: Date | null): DrugOrderViewModel {
     return refillOf<DrugOrderViewModel>(this, existingOrderStopDate, day)
   }
@@ -190,17 +201,46 @@ export class DrugOrderViewModel implements Line {
     return this.mark === 'edited'
   }
 
+  /** It is not saved yet, and takes the place of an order that is. */
+  get isRevision(): boolean {
+    return !this.savedOrder && Boolean(this.previousOrderUuid || this.replaces)
+  }
+
   get isMarkedForDiscontinue(): boolean {
     return this.mark === 'toStop'
   }
 
   get effectiveStartDate(): Date | null {
-    return this.start
+    return beginOf({ start: this.start, follows: this.follows }, this.encounterDate)
   }
 
-  set effectiveStartDate(start: Date | null) {
+  set effectiveStartDate(start: Date | null | undefined) {
     this.start = start
-    this.scheduledDate = start && start > this.encounterDate ? start : null
+  }
+
+  /** Today is no choice: who chooses it has the line begin with its encounter. */
+  startOn(day: Date | null): void {
+    const isToday = day && DateUtil.isSameDate(day, this.encounterDate) && day <= this.encounterDate
+    this.start = isToday ? undefined : day
+    this.follows = undefined
+  }
+
+  /** A chosen day counts whole, also when an earlier order of the drug ends on it. */
+  get effectiveStopDate(): Date | null {
+    if (this.stop !== undefined) return this.stop
+    const [begin, days] = [this.start ?? this.effectiveStartDate, this.daysTaken]
+    return this.autoExpireDate ?? (begin && days ? endAfter(begin, days) : null)
+  }
+
+  set effectiveStopDate(stop: Date | null | undefined) {
+    this.stop = stop
+  }
+
+  /** When it is to begin, unless it does so with its encounter. */
+  get scheduledDate(): Date | null {
+    const { effectiveStartDate: begin, encounterDate, savedOrder, tellsStart } = this
+    const isNow = begin && begin <= encounterDate && DateUtil.isSameDate(begin, DateUtil.now())
+    return savedOrder || tellsStart || !isNow ? begin : null
   }
 
   get doseUnits(): string | undefined {
@@ -240,8 +280,12 @@ export class DrugOrderViewModel implements Line {
     this.uniformDosingType = { ...dosing, dose: calculateUniformDose(this.uniformDosingType) }
   }
 
+  private get daysTaken(): number {
+    return daysOf(this.duration, this.durationUnit, this.config?.durationUnits)
+  }
+
   calculateDurationInDays(): void {
-    this.durationInDays = daysOf(this.duration, this.durationUnit, this.config?.durationUnits)
+    this.durationInDays = this.daysTaken
   }
 
   calculateDurationUnit(): void {
@@ -257,10 +301,26 @@ export class DrugOrderViewModel implements Line {
   }
 
   /** The end follows from start and duration again, whatever it was. Without a duration there is none. */
-  renewEnd(): void {
+  calculateEffectiveStopDate(): void {
     this.calculateDurationInDays()
+    this.stop = undefined
     this.autoExpireDate = null
-    this.effectiveStopDate = this.start && this.durationInDays ? endAfter(this.start, this.durationInDays) : null
+  }
+
+  /** A line that is made of this one has times of its own. */
+  clearTimes(): void {
+    this.start = undefined
+    this.follows = undefined
+    this.tellsStart = undefined
+    this.calculateEffectiveStopDate()
+  }
+
+  /** Takes over what the patient is told to take. */
+  takeDoseOf({ frequencyType, uniformDosingType, variableDosingType, writtenDose, route }: DrugOrderViewModel): void {
+    Object.assign(this, { frequencyType, uniformDosingType, variableDosingType, writtenDose, route })
+    this.quantityEnteredManually = false
+    this.calculateQuantityAndUnit()
+    this.quantity ||= 0
   }
 
   /** A stop that is being entered, or was taken back, doesn't count. */

@@ -57,9 +57,11 @@ export function defaultDurationUnitOf(line: Line): string | undefined {
   return ranges?.findLast(range => isInRange(timesPerDay(line), range))?.defaultDurationUnit
 }
 
-/** To the second: less than one between two orders is no gap. */
-export function overlap(one: Line, other: Line): boolean {
-  const reaches = ({ effectiveStopDate }: Line, { effectiveStartDate }: Line) =>
-    !effectiveStopDate || DateUtil.diffInSeconds(effectiveStopDate, effectiveStartDate) > -1
-  return reaches(one, other) && reaches(other, one)
+/** Whether the patient is told to take the same each time: as much, as often, and in the same way. */
+export function hasSameDose(one: Line, other: Line): boolean {
+  const doseOf = (line: Line) => [
+    line.isUniformDosingType() ? calculateUniformDose(line.uniformDosingType) : dosesOfDay(line.variableDosingType),
+    ...[line.getFrequency(), line.doseUnits, line.route, line.writtenDose?.dose].map(value => value || null),
+  ]
+  return JSON.stringify(doseOf(one)) === JSON.stringify(doseOf(other))
 }

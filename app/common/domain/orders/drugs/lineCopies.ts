@@ -1,7 +1,9 @@
 import type { DrugOrderRecord } from '../../../records/encounter'
-import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
+import type { DateValue } from '../../../util/dates/dateUtil'
 import type { UniformDosing } from '../dose'
+import { overAfter } from './drugTimes'
 import type { Mark } from './line'
+import { daysOf } from './lineArithmetic'
 import { type Prescribed, savedNameOf } from './lineTexts'
 import { quantityUnitIn, type TreatmentConfig } from './treatmentConfig'
 
@@ -24,21 +26,25 @@ interface Copied<Line> extends Prescribed {
   quantity?: number | null
   quantityUnit?: string
   quantityEnteredViaEdit: boolean
+  readonly duration?: number | null
+  readonly durationUnit?: string
   effectiveStartDate: Date | null
-  scheduledDate?: Date | null
-  readonly effectiveStopDate?: Date | null
-  readonly durationInDays: number
+  follows?: Line
   readonly encounterDate: Date
+  readonly dated?: () => Date | null
   readonly config?: TreatmentConfig
-  copy(config?: TreatmentConfig): Line
+  copy(config?: TreatmentConfig, encounterDate?: () => Date | null): Line
   changeDrug(drug: Prescribed['drug']): void
-  calculateDurationInDays(): void
-  renewEnd(): void
+  clearTimes(): void
 }
 
-/** A copy that is going to be an order of its own. */
-function successorOf<Line extends Copied<Line>>(source: Line, config?: TreatmentConfig): Line {
-  const copy = source.copy(config)
+/**
+ * A copy that is going to be an order of its own. It begins with its encounter.
+ * @param day The day that entries are dated back to.
+ */
+function successorOf<Line extends Copied<Line>>(source: Line, config?: TreatmentConfig, day?: Date | null): Line {
+  const copy = source.copy(config, day ? () => day : undefined)
+  copy.clearTimes()
   copy.uuid = undefined
   copy.dateActivated = undefined
   copy.isNotSent = undefined
@@ -58,7 +64,6 @@ function successorOf<Line extends Copied<Line>>(source: Line, config?: Treatment
 
 const AS_NEW = {
   action: 'NEW',
-  autoExpireDate: null,
   dateStopped: null,
   isQuantityAsked: false,
   mark: undefined,
@@ -67,34 +72,28 @@ const AS_NEW = {
   orderReasonText: null,
   previousOrderUuid: undefined,
   replaces: undefined,
+  spared: undefined,
+  stoppedWith: undefined,
 } as const
 
-/** @param day The day that entries are dated back to. */
 export function refillOf<Line extends Copied<Line>>(
   source: Line,
   existingOrderStopDate?: Date | null,
   day?: Date | null,
 ): Line {
-  const refill: Line = Object.assign(successorOf(source), AS_NEW)
-  const stop = existingOrderStopDate ?? source.effectiveStopDate
-  const from = day ?? source.encounterDate
-  const follows = stop && stop >= from
-  refill.effectiveStartDate = follows ? DateUtil.addSeconds(stop, 1) : from
-  // Also where this start is past: unscheduled, it would begin when it is saved.
-  if (follows || day) refill.scheduledDate = refill.effectiveStartDate
-  refill.renewEnd()
+  const refill: Line = Object.assign(successorOf(source, source.config, day), AS_NEW)
+  if (!existingOrderStopDate) refill.follows = source
+  else if (existingOrderStopDate >= refill.encounterDate) refill.effectiveStartDate = overAfter(existingOrderStopDate)
   return refill
 }
 
-/** @param day The day that entries are dated back to. */
 export function revisionOf<Line extends Copied<Line>>(
   source: Line,
   config: TreatmentConfig | undefined,
   day?: Date | null,
 ): Line {
-  const revision = successorOf(source, config)
-  source.calculateDurationInDays()
-  revision.previousOrderDurationInDays = source.durationInDays
+  const revision = successorOf(source, config, day)
+  revision.previousOrderDurationInDays = daysOf(source.duration, source.durationUnit, source.config?.durationUnits)
   // The server knows nothing of an unsent order: its replacement does what it would have done.
   if (source.isNotSent) revision.replaces = source
   else {
@@ -104,21 +103,17 @@ export function revisionOf<Line extends Copied<Line>>(
   revision.drugNameDisplay = savedNameOf(source)
   revision.quantityEnteredViaEdit = true
   revision.mark = 'edited'
-  const { effectiveStartDate: start } = revision
-  if (day) {
-    // The revised order ends a second before that, and must have begun.
-    revision.effectiveStartDate = start && start >= day ? DateUtil.addSeconds(start, 1) : day
-    revision.scheduledDate = revision.effectiveStartDate
-  } else if (start && start <= source.encounterDate) revision.effectiveStartDate = source.encounterDate
+  const { effectiveStartDate: start } = source
+  // Among entries that are dated back, an order of that very moment must have begun.
+  if (start && day && start >= day) revision.effectiveStartDate = overAfter(start)
+  else if (start && start > revision.encounterDate) revision.effectiveStartDate = start
   return revision
 }
 
 export function editableCopyOf<Line extends Copied<Line>>(source: Line, config: TreatmentConfig | undefined): Line {
-  const copy = source.copy(config)
+  const copy = source.copy(config, source.dated)
   copy.mark = 'edited'
   copy.quantityEnteredViaEdit = true
   copy.quantityUnit ||= quantityUnitIn(copy.config)
-  // The start may have been moved behind another order, to a moment that has passed since.
-  copy.scheduledDate = source.scheduledDate
   return copy
 }

@@ -103,9 +103,7 @@ function dosingOf(dosing: Dosing) {
 function datesOf(order: SavedOrder, config: TreatmentConfig | undefined) {
   const start = DateUtil.parse(order.effectiveStartDate)
   return {
-    // In this order: a line that is given a start works out a `scheduledDate` of its own.
     ...(start && { effectiveStartDate: start }),
-    scheduledDate: start,
     effectiveStopDate: DateUtil.parse(order.effectiveStopDate),
     dateStopped: DateUtil.parse(order.dateStopped),
     durationUnit: unitOf(order, config?.durationUnits),

@@ -2,8 +2,10 @@ import { list, model } from '../../../page/model'
 import type { DrugOrderRecord } from '../../../records/encounter'
 import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
 import type { DrugOrderViewModel as Line } from './drugOrderViewModel'
+import { DrugPlan } from './drugPlan'
+import { lastSecondBefore, timeOver } from './drugTimes'
 import { readsAsSameDrug, revises } from './identity'
-import { isCountedOtherwise } from './lineArithmetic'
+import { endAfter, isCountedOtherwise } from './lineArithmetic'
 
 /** The order set that is being looked for, or has been added. */
 class NewOrderSet {
@@ -45,37 +47,48 @@ export interface Prescriptions {
   removableDrugs: DrugOrderRecord[]
 }
 
+type Planned = 'activeAndScheduledDrugOrders' | 'encounterUuid' | 'newlyAddedTabTreatments'
+
 /** The single drugs of every tab, then the ticked lines of their order sets. */
 export function linesToSave({ newlyAddedTabTreatments }: Pick<Prescriptions, 'newlyAddedTabTreatments'>): Line[] {
   const tabs = Object.values(newlyAddedTabTreatments)
   return [...tabs.flatMap(({ treatments }) => [...treatments]), ...tabs.flatMap(({ included }) => included)]
 }
 
-/** Nobody could take a drug that was not saved: one that has waited for that over midnight lasts from now on. */
-function startToday(line: Line): void {
-  const { autoExpireDate, effectiveStartDate: start, scheduledDate } = line
-  if (scheduledDate || !start || start >= DateUtil.today()) return
-  line.effectiveStartDate = DateUtil.now()
-  // Otherwise another order follows it.
-  if (!autoExpireDate) line.renewEnd()
-}
+/** What a consultation's prescriptions make of the patient's drugs. */
+export const planOf = (consultation: Pick<Prescriptions, Planned>, entered = linesToSave(consultation)): DrugPlan =>
+  new DrugPlan(consultation.activeAndScheduledDrugOrders, entered, order => waitsForPush(consultation, order))
+
+/** Outside its own encounter an unsent order can only be stopped. */
+export const waitsForPush = (
+  { encounterUuid: present }: Pick<Prescriptions, 'encounterUuid'>,
+  { isNotSent, encounterUuid }: Line,
+): boolean => Boolean(isNotSent) && encounterUuid !== present
 
 /**
- * A line without a scheduled date starts with its encounter, which may be an hour old. It must not reach back into an
- * order of its drug that has ended since, nor before the order that it revises.
+ * A line without a scheduled date starts with its encounter, which may be of yesterday, or an hour old. It must not reach
+ * back into an order of its drug that has ended since, nor before the order that it revises.
  */
 function startAfterEarlier(line: Line, orders: readonly Line[], encounterDateTime: DateValue): void {
   const from = line.scheduledDate ?? DateUtil.parse(encounterDateTime)
-  for (const order of orders) {
-    const [start, stop] = [line.effectiveStartDate, order.effectiveStopDate]
-    if (!from || !start || !readsAsSameDrug(order, line)) continue
-    if (revises(line, order)) {
-      if (Number(order.effectiveStartDate) > Number(from)) line.scheduledDate = start
-    } else if (stop && stop >= from && stop < DateUtil.now() && DateUtil.isSameDate(stop, start)) {
-      if (stop >= start) line.effectiveStartDate = DateUtil.addSeconds(stop, 1)
-      line.scheduledDate = line.effectiveStartDate
-    }
+  line.tellsStart ||= Boolean(from) && !DateUtil.isSameDate(line.effectiveStartDate, from)
+  for (const order of from ? orders.filter(each => readsAsSameDrug(each, line)) : []) {
+    const [start, over] = [line.effectiveStartDate, timeOver(order)]
+    const hasEnded = over && Number(over) > Number(from) && over <= DateUtil.now() && DateUtil.isSameDate(over, start)
+    if (revises(line, order)) line.tellsStart ||= Number(order.effectiveStartDate) > Number(from)
+    else if (hasEnded) Object.assign(line, { tellsStart: true, follows: line.follows ?? order })
   }
+}
+
+/** Whether the server would work out another end than the line shows. */
+function hasOwnEnd(line: Line, all: readonly Line[]): boolean {
+  const { effectiveStartDate: start, effectiveStopDate: stop, durationInDays } = line
+  // It counts the duration from the moment of saving, and would run the line into the one that follows it.
+  const isFollowed = all.some(
+    other => other !== line && readsAsSameDrug(other, line) && Number(other.effectiveStartDate) >= Number(stop),
+  )
+  const isShortened = start && durationInDays && Math.abs(Number(endAfter(start, durationInDays)) - Number(stop)) > 1000
+  return Boolean(isFollowed || ((isShortened || isCountedOtherwise(line)) && stop && stop > DateUtil.now()))
 }
 
 /**
@@ -83,20 +96,20 @@ function startAfterEarlier(line: Line, orders: readonly Line[], encounterDateTim
  * @param runOut The orders that have ended since the encounter began.
  */
 export function gatherTreatments(consultation: Prescriptions, runOut: readonly Line[]): void {
-  const { activeAndScheduledDrugOrders, encounterDateTime, isSaveInDoubt } = consultation
-  const lines = linesToSave(consultation)
-  // What the server may have got by then has begun.
-  if (!isSaveInDoubt) for (const line of lines) startToday(line)
-  const all = [...lines, ...activeAndScheduledDrugOrders]
+  const { activeAndScheduledDrugOrders: saved, encounterDateTime } = consultation
+  const entered = linesToSave(consultation)
+  const moved = [...planOf(consultation).moved]
+  const lines = [...entered, ...moved.map(([, line]) => line)]
   for (const line of lines) {
-    const { effectiveStartDate: start, effectiveStopDate: stop } = line
-    if (encounterDateTime && !DateUtil.isSameDate(start, encounterDateTime)) line.scheduledDate = start
-    startAfterEarlier(line, [...runOut, ...activeAndScheduledDrugOrders], encounterDateTime)
-    // The server counts the duration from the moment of saving, and would run the line into the one that follows it.
-    const isFollowed = all.some(
-      other => readsAsSameDrug(other, line) && Number(other.effectiveStartDate) > Number(stop),
-    )
-    if (stop && (isFollowed || (isCountedOtherwise(line) && stop > DateUtil.now()))) line.autoExpireDate = stop
+    line.calculateDurationInDays()
+    startAfterEarlier(line, [...runOut, ...saved], encounterDateTime)
+    const over = timeOver(line)
+    if (over && !line.autoExpireDate && hasOwnEnd(line, [...lines, ...saved]))
+      line.autoExpireDate = lastSecondBefore(over)
   }
-  consultation.newlyAddedTreatments = lines
+  // The server takes them one after the other. What is put off makes room for the order before it.
+  const isPutOff = ([refill, line]: (typeof moved)[number]) =>
+    Number(line.effectiveStartDate) > Number(refill.effectiveStartDate)
+  const first = moved.filter(isPutOff).map(([, line]) => line)
+  consultation.newlyAddedTreatments = [...first.reverse(), ...lines.filter(line => !first.includes(line))]
 }

@@ -1,5 +1,6 @@
 import type { DrugOrderRecord, EncounterTransaction } from '../../../records/encounter'
 import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
+import { lastSecondBefore, overAfter } from './drugTimes'
 import { daysOf } from './lineArithmetic'
 import { DURATION_UNITS } from './treatmentConfig'
 
@@ -21,7 +22,8 @@ function datesOfUnsent(order: DrugOrderRecord, encounterDateTime: DateValue) {
   return {
     dateActivated,
     effectiveStartDate: start,
-    effectiveStopDate: dateOf(order.autoExpireDate) ?? (start && days ? DateUtil.addDays(start, days) : null),
+    effectiveStopDate:
+      dateOf(order.autoExpireDate) ?? (start && days ? lastSecondBefore(DateUtil.addDays(start, days)) : null),
   }
 }
 
@@ -44,7 +46,7 @@ export const drugOrdersOf = ({
  */
 function isAhead(value: unknown, now = DateUtil.now()): boolean {
   const moment = dateOf(value)
-  return Boolean(moment) && DateUtil.getDate(new Date(Number(moment) + 1000)) > now
+  return Boolean(moment && DateUtil.getDate(overAfter(moment)) > now)
 }
 
 /** Whether somebody has ended it. One that is to end on a later day counts until then. */

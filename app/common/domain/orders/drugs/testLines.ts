@@ -40,7 +40,7 @@ export function aLine(fields: Partial<DrugOrderViewModel> = {}, config = aConfig
   const usual = { drug: PARACETAMOL, uniformDosingType: TWICE_A_DAY, duration: 5, durationUnit: 'Day(s)' }
   const line = new DrugOrderViewModel(config, { ...usual, ...fields }, encounterDate && (() => encounterDate))
   line.calculateQuantityAndUnit()
-  line.renewEnd()
+  line.calculateEffectiveStopDate()
   return line
 }
 

@@ -13,7 +13,7 @@ const encounterOf = (encounterUuid: string, ...orders: DrugOrderRecord[]) => ({
 })
 
 it.each([
-  [{ duration: 2, durationUnits: 'Week(s)' }, march(1, '10:00:00'), march(15, '10:00:00')],
+  [{ duration: 2, durationUnits: 'Week(s)' }, march(1, '10:00:00'), march(15, '09:59:59')],
   [{ duration: 5, scheduledDate: march(4), autoExpireDate: march(6) }, march(4), march(6)],
   [{}, march(1, '10:00:00'), null],
 ])('gives the unsent order %j its dates', (order, effectiveStartDate, effectiveStopDate) =>

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { clock } from '../../../util/dates/clock'
-import { getConflictingDrugOrder, overlappingLines, setEffectiveDates } from './conflicts'
 import type { DrugOrderViewModel as Line } from './drugOrderViewModel'
+import { DrugPlan } from './drugPlan'
 import { gatherTreatments, type Prescriptions, TabBucket } from './prescriptions'
 import { aConfig, aLine, aSavedLine, march, PARACETAMOL } from './testLines'
 
@@ -12,9 +12,12 @@ const savedFrom = (effectiveStartDate: Date, effectiveStopDate: Date | null, uui
   aSavedLine({ effectiveStartDate, effectiveStopDate, uuid })
 
 function fitIn(line: Line, saved: readonly Line[], unsaved: readonly Line[] = []) {
-  setEffectiveDates(line, saved, unsaved)
-  return getConflictingDrugOrder(line, saved, unsaved)
+  const plan = new DrugPlan(saved, [line, ...unsaved])
+  plan.setEffectiveDates(line)
+  return plan.getConflictingDrugOrder(line)
 }
+
+const refusedOf = (lines: readonly Line[], saved: readonly Line[]) => new DrugPlan(saved, lines).refused
 
 beforeEach(() => setTime(NOW))
 
@@ -34,14 +37,15 @@ describe('a line that is added', () => {
     expect(line).toMatchObject({ scheduledDate: null, autoExpireDate: march(7, '23:59:59') })
   })
 
-  it('keeps a start that was moved to later today, also when it is edited after that moment', () => {
+  it('starts later today, when an order has ended, or at once after that moment', () => {
     const saved = [savedFrom(march(1), march(3, '12:30:00'))]
     const line = aLine()
     fitIn(line, saved)
+    expect(line.scheduledDate).toEqual(march(3, '12:30:01'))
     setTime(march(3, '13:00:00'))
     const edited = line.cloneForEdit()
     expect(fitIn(edited, saved)).toBeUndefined()
-    expect([line.scheduledDate, edited.scheduledDate]).toEqual([march(3, '12:30:01'), march(3, '12:30:01')])
+    expect([line.scheduledDate, edited.scheduledDate]).toEqual([null, null])
   })
 
   it('is scheduled on any day but today, also on the day of a back-dated consultation', () => {
@@ -58,9 +62,13 @@ describe('a line that is added', () => {
     expect(Boolean(fitIn(from(6), [savedFrom(start, stop)]))).toBe(conflicts),
   )
 
-  it('is told the conflict that starts last', () => {
-    const saved = [savedFrom(march(9), march(20), 'late'), savedFrom(march(1), march(8), 'early')]
-    expect(fitIn(from(6), saved)?.uuid).toBe('late')
+  it.each([
+    ['starts last', 2, 'late'],
+    ['is taken first, when the others only refill it', 1, 'early'],
+  ])('is told the conflict that %s', (_, dose, uuid) => {
+    const late = savedFrom(march(9), march(20), 'late')
+    late.uniformDosingType = { ...late.uniformDosingType, dose }
+    expect(fitIn(from(6), [late, savedFrom(march(1), march(8), 'early')])?.uuid).toBe(uuid)
   })
 
   it('meets its drug under another name, but no other drug, unticked line or order that it revises', () => {
@@ -77,18 +85,18 @@ describe('the lines of a save', () => {
   it('may not overlap, nor revise one order twice', () => {
     const saved = aSavedLine()
     const [refill, again, revision] = [saved.refill(), saved.refill(), saved.revise()]
-    const later = Object.assign(saved.revise(), { effectiveStartDate: march(20), effectiveStopDate: march(25) })
-    expect(overlappingLines([refill, revision], [saved])).toEqual([])
-    expect(
-      overlappingLines([refill, again, aLine({ drug: { ...PARACETAMOL, uuid: 'x', form: 'Syrup' } })], []),
-    ).toHaveLength(2)
-    expect(overlappingLines([revision, later], [saved])).toHaveLength(2)
+    const later = Object.assign(saved.revise(), { effectiveStartDate: march(20) })
+    expect(refusedOf([refill, revision], [saved])).toEqual([])
+    expect(refusedOf([refill, again, aLine({ drug: { ...PARACETAMOL, uuid: 'x', form: 'Syrup' } })], [])).toHaveLength(
+      2,
+    )
+    expect(refusedOf([revision, later], [saved])).toHaveLength(2)
   })
 
   it('know the unsent order that they replace after a push has named it', () => {
     const replacement = aSavedLine({ uuid: undefined, isNotSent: true }).revise()
-    expect(overlappingLines([replacement], [aSavedLine()])).toEqual([])
-    expect(overlappingLines([replacement], [aSavedLine({ scheduledDate: march(4) })])).toEqual([replacement])
+    expect(refusedOf([replacement], [aSavedLine()])).toEqual([])
+    expect(refusedOf([replacement], [aSavedLine({ scheduledDate: march(4) })])).toEqual([replacement])
   })
 
   it('come from all tabs, and a course that another follows says where it ends', () => {

@@ -1,0 +1,198 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { otherHabits as other, standardHabits as standard } from '../../../sandbox/server/hospital/habits'
+import { nameOf, ordersAt } from '../../../tests/treatment/records'
+import type { DrugOrderViewModel as Line } from '../../common/domain/orders/drugs/drugOrderViewModel'
+import type { DrugOrderRecord } from '../../common/records/encounter'
+import { DateUtil } from '../../common/util/dates/dateUtil'
+import { generateUuid } from '../../common/util/uuid'
+import { aPrescriber, PATIENT, type Prescriber } from './testTreatment'
+
+const { addDays, addSeconds } = DateUtil
+
+/**
+ * A patient has been given one cup of tea for ten days. On the fourth day, at noon, the doctor does what stands first,
+ * saves at each semicolon, and the patient takes what stands last: so many days, and how many cups on each.
+ */
+const SCENES = `
+revise 2, refill                                   | 3×1 20×2
+refill, revise 2                                   | 3×1 20×2
+revise 2, refill all                               | 3×1 20×2
+revise 2; refill                                   | 3×1 20×2
+refill                                             | 20×1
+refill; refill all                                 | 20×1
+refill; refill next                                | 30×1
+refill; stop                                       | 3×1
+refill; stop, undo next                            | 3×1 7×0 10×1
+refill; stop, undo                                 | 20×1
+refill; stop next                                  | 10×1
+refill; stop tomorrow                              | 4×1
+refill; revise 2                                   | 3×1 10×2
+refill; revise 2, undo next                        | 3×1 10×2 10×1
+refill; revise 2, remove                           | 20×1
+refill; revise 2; stop                             | 3×1
+refill; revise 2; refill; stop                     | 3×1
+revise 2; revise 3; refill                         | 3×1 20×3
+revise 2; revise 3, refill                         | 3×1 20×3
+refill; instruct                                   | 23×1
+refill; refill next; instruct                      | 33×1
+refill; instruct for 3 days                        | 16×1
+stop, refill all                                   | 3×1
+stop tomorrow                                      | 4×1
+stop; prescribe 2                                  | 3×1 10×2
+refill; stop; prescribe 2                          | 3×1 10×2
+taper; revise 4 for 7 days                         | 3×1 7×4 5×2 5×3
+taper; stop                                        | 3×1
+colleague refills; stop                            | 3×1
+colleague refills; revise 2                        | 3×1 10×2
+colleague refills; instruct                        | 23×1
+`
+
+const scenes = SCENES.trim()
+  .split('\n')
+  .map(line => line.split('|').map(cell => cell.trim()) as [string, string])
+
+const NOON = addSeconds(DateUtil.today(), 12 * 3600)
+const TEA = 'Tea'
+
+interface Taken {
+  readonly dose: number
+  readonly from: number
+  readonly to: number
+}
+
+/** What is taken on each day at three in the afternoon, as "3×1 10×2". */
+function dayByDay(orders: readonly Taken[]): string {
+  const doses = Array.from({ length: 45 }, (_, day) => {
+    const moment = Number(addSeconds(addDays(NOON, day - 3), 3 * 3600))
+    return orders.filter(({ from, to }) => from <= moment && moment <= to).reduce((sum, { dose }) => sum + dose, 0)
+  })
+  const end = doses.findLastIndex(Boolean) + 1
+  const runs: [number, number][] = []
+  for (const dose of doses.slice(0, end)) {
+    const run = runs.at(-1)
+    if (run?.[1] === dose) run[0] += 1
+    else runs.push([1, dose])
+  }
+  return runs.map(run => run.join('×')).join(' ')
+}
+
+const places = [
+  ['online', 'online', false],
+  ['a device', 'chrome-app', false],
+  ['a device that sends after each save', 'chrome-app', true],
+] as const
+
+describe.each(Object.entries({ standard, other }))('on a server with %s habits', (_, habits) => {
+  describe.each(places)('on %s', (_, platform, sendsAtOnce) => {
+    let doctor: Prescriber
+
+    beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: addDays(NOON, -3) }))
+    afterEach(() => void vi.useRealTimers())
+
+    const send = async () => {
+      if (platform === 'online') return
+      doctor.device.time = addSeconds(DateUtil.now(), 5)
+      expect([await doctor.device.synchronise(), await doctor.page.eventQueue.isEmpty()]).toEqual(['succeeded', true])
+    }
+    async function save() {
+      expect([await doctor.save(), ...doctor.errors]).toEqual([true])
+      if (sendsAtOnce) await send()
+      doctor.device.time = addSeconds(DateUtil.now(), 60)
+      await doctor.reload()
+    }
+    const ofTea = () =>
+      doctor.board.tab.saved
+        .filter(line => line.getDisplayName() === TEA)
+        .sort((one, next) => Number(one.effectiveStartDate) - Number(next.effectiveStartDate))
+    function tea(at: number): Line {
+      const line = ofTea().at(at)
+      if (!line) throw new Error('No tea is given')
+      return line
+    }
+    async function colleagueRefills() {
+      await send()
+      const { hospital } = doctor.device.server
+      const [known = {}] = ordersAt(doctor.device.server, PATIENT).filter(order => nameOf(order) === TEA)
+      const scheduledDate = addSeconds(Number(known.effectiveStopDate), 1)
+      const order = {
+        ...known,
+        uuid: null,
+        dateActivated: null,
+        autoExpireDate: null,
+        scheduledDate,
+      } as DrugOrderRecord
+      const encounter = { encounterUuid: generateUuid(), patientUuid: PATIENT, drugOrders: [order] }
+      for (const nurse of hospital.accounts.filter(({ username }) => username === 'nurse'))
+        hospital.saveEncounter(encounter, nurse)
+      await send()
+      await doctor.reload()
+    }
+    const revise = (changes: { dose?: number; days?: number; notes?: string }) => {
+      const { actions, entry } = doctor.board
+      actions.revise(tea(0))
+      if (changes.dose) entry.form.setNumber('dose', changes.dose)
+      if (changes.days) entry.form.setNumber('duration', changes.days)
+      if (changes.notes) entry.form.set('additionalInstructions', changes.notes)
+      entry.add()
+      expect(entry.alreadyActiveSimilarOrder?.getDescription()).toBeUndefined()
+    }
+
+    async function act(step: string) {
+      const { actions, newOrders } = doctor.board
+      const [what = '', which = ''] = step.split(' ')
+      const days = Number(/for (\d+) days/.exec(step)?.[1]) || undefined
+      if (what === 'prescribe') return doctor.add(`"${TEA}"`, { dose: Number(which), days: 10 })
+      const line = tea(which === 'next' ? -1 : 0)
+      if (step === 'refill all') actions.refillAll(doctor.recent.filter(each => each.getDisplayName() === TEA))
+      else if (what === 'refill') actions.refill(line)
+      else if (what === 'revise') revise({ dose: Number(which), days })
+      else if (what === 'instruct') revise({ notes: 'With honey', days })
+      else if (what === 'undo') actions.undoDiscontinue(line)
+      else if (what === 'remove') for (const each of [...doctor.lines]) newOrders.remove(each)
+      else if (what === 'colleague') await colleagueRefills()
+      else if (what === 'stop') {
+        await actions.discontinue(line)
+        if (which === 'tomorrow') actions.setStopDay(line, DateUtil.getDateWithoutTime(addDays(NOON, 1)))
+      } else if (what === 'taper')
+        for (const at of [0, 1])
+          await doctor.add(`"${TEA}"`, { dose: 2 + at, days: 5, start: addDays(DateUtil.today(), 7 + 5 * at) })
+      else throw new Error(`Nobody can do this: ${step}`)
+    }
+
+    it.each(scenes)('%s: %s', async (steps, expected) => {
+      doctor = await aPrescriber(platform, habits)
+      await doctor.add(`"${TEA}"`, { days: 10 })
+      await save()
+      await send()
+      doctor.device.time = NOON
+      await doctor.reload()
+      for (const saved of steps.split(';')) {
+        for (const step of saved.split(',')) await act(step.trim())
+        await save()
+      }
+      const soon = DateUtil.now()
+      const shown = ofTea().map(line => ({
+        dose: Number(line.savedOrder?.dosingInstructions?.dose),
+        from: Number(line.effectiveStartDate),
+        to: Number(line.effectiveStopDate),
+      }))
+      await send()
+      const stored = ordersAt(doctor.device.server, PATIENT)
+        .filter(order => nameOf(order) === TEA && order.action !== 'DISCONTINUE')
+        .map(({ dateStopped, dosingInstructions, effectiveStartDate, effectiveStopDate }) => ({
+          dose: Number(dosingInstructions?.dose),
+          from: Number(effectiveStartDate),
+          to: Number(dateStopped ?? effectiveStopDate),
+        }))
+      expect(dayByDay(stored)).toBe(expected)
+      // The list tells of today and what is to come.
+      const ahead = (orders: readonly Taken[]) =>
+        dayByDay(
+          orders
+            .filter(({ to }) => to > Number(soon))
+            .map(order => ({ ...order, from: Math.max(order.from, Number(soon)) })),
+        )
+      expect(ahead(shown)).toBe(ahead(stored))
+    })
+  })
+})
