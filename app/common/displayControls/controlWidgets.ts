@@ -1,7 +1,6 @@
 import { record } from '../appFramework/settings/kinds'
 import { ObservationValueMapper } from '../domain/observationValueMapper'
 import type { Markup } from '../page/markup/markup'
-import { asWritten } from '../util/text/decimalSign'
 import {
   flowSheet,
   labResults,
@@ -40,7 +39,7 @@ import { Disposition } from './visits/Disposition'
 import { VisitsTable } from './visits/VisitsTable'
 
 const observationValue = (observation?: object | null) =>
-  observation ? asWritten(ObservationValueMapper.map({ ...observation })) : ''
+  String((observation && ObservationValueMapper.map({ ...observation })) ?? '')
 
 /** Lets the implementation's markup place every control of the clinical page. Harmless to repeat. */
 export function registerControlWidgets(markup: Markup): void {

@@ -1,4 +1,4 @@
-import { asWritten } from '../util/text/decimalSign'
+import { measurementText } from './obs/writtenValue'
 
 interface Range {
   readonly lowNormal?: number | null
@@ -11,7 +11,7 @@ const isSet = (bound: number | null | undefined) => bound !== null && bound !== 
 export function getHintForNumericConcept(concept: Range | null | undefined): string | undefined {
   if (!concept) return undefined
   const { lowNormal, hiNormal } = concept
-  if (isSet(lowNormal) && isSet(hiNormal)) return `(${asWritten(lowNormal)} - ${asWritten(hiNormal)})`
-  if (isSet(hiNormal)) return `(< ${asWritten(hiNormal)})`
-  return isSet(lowNormal) ? `(> ${asWritten(lowNormal)})` : ''
+  if (isSet(lowNormal) && isSet(hiNormal)) return `(${measurementText(lowNormal)} - ${measurementText(hiNormal)})`
+  if (isSet(hiNormal)) return `(< ${measurementText(hiNormal)})`
+  return isSet(lowNormal) ? `(> ${measurementText(lowNormal)})` : ''
 }

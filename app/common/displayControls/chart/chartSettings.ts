@@ -1,6 +1,6 @@
+import { measurementText } from '../../domain/obs/writtenValue'
 import { AgeUtil } from '../../util/dates/ageUtil'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
-import { asWritten } from '../../util/text/decimalSign'
 import type { GraphLineRecord } from './observationGraphLine'
 
 /** What the chart reads of a graph's configuration. */
@@ -37,10 +37,10 @@ export interface ChartSettings {
   readonly limits: readonly { readonly text: 'low' | 'high'; readonly value: number }[]
 }
 
-export const rounded = (value: number) => asWritten(Math.round(value * 100) / 100)
+export const rounded = (value: number) => measurementText(Math.round(value * 100) / 100)
 
 /** A measured value keeps its decimals, without the noise of arithmetic: 0.004 is not 0, nor 1.015 the same as 1.01. */
-export const pointText = (value: number) => asWritten(Number(value.toPrecision(10)))
+export const pointText = (value: number) => measurementText(Number(value.toPrecision(10)))
 
 const unitsOf = (line: GraphLineRecord) => line.units || undefined
 

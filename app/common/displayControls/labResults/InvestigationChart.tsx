@@ -1,4 +1,5 @@
 import { Fragment } from 'react'
+import { measurementText } from '../../domain/obs/writtenValue'
 import type {
   DateLabel,
   ResultValue,
@@ -13,13 +14,13 @@ import { isLong } from '../frame/isLong'
 import { Measured } from '../frame/marks'
 import { usePrinting } from '../frame/printing'
 import { ValueGrid } from '../frame/ValueGrid'
-import { Range, ReferredOut, ReportLink, resultText } from './labParts'
+import { Range, ReferredOut, ReportLink } from './labParts'
 import { isValidResult } from './labResultsController'
 
 function valueIn({ result, abnormal, referredOut, uploadedFileName }: ResultValue, printing: boolean) {
   const text = isValidResult(result) && (
     <Measured isAbnormal={abnormal} short>
-      {resultText(result)}
+      {measurementText(result)}
     </Measured>
   )
   const isCut = !printing && isLong(result)

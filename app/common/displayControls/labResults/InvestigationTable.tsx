@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { measurementText } from '../../domain/obs/writtenValue'
 import { useTranslate } from '../../page/translation'
 import { Toggle } from '../../uiHelper/behaviours/Toggle'
 import { DateUtil } from '../../util/dates/dateUtil'
@@ -6,7 +7,7 @@ import { Fold } from '../frame/Fold'
 import { Line, Remark } from '../frame/Line'
 import { Measured } from '../frame/marks'
 import { usePrinting } from '../frame/printing'
-import { Range, ReferredOut, ReportLink, resultText } from './labParts'
+import { Range, ReferredOut, ReportLink } from './labParts'
 import { isValidResult, type LabLine, type LabSettings, shownLines } from './labResultsController'
 
 function InvestigationTableRow({ test, params }: { test: LabLine; params: LabSettings }) {
@@ -38,7 +39,7 @@ function InvestigationTableRow({ test, params }: { test: LabLine; params: LabSet
       <td className="test">{file ? <ReportLink file={file}>{name}</ReportLink> : name}</td>
       <td>
         {referredOut && <ReferredOut />}{' '}
-        {isValidResult(result) && <Measured isAbnormal={abnormal}>{resultText(result)}</Measured>}
+        {isValidResult(result) && <Measured isAbnormal={abnormal}>{measurementText(result)}</Measured>}
         {file && <ReportLink file={file} />}
       </td>
     </Line>

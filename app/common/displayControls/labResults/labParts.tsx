@@ -1,22 +1,18 @@
 import type { ReactNode } from 'react'
-import { writtenValue } from '../../domain/obs/writtenValue'
+import { measurementText } from '../../domain/obs/writtenValue'
 import type { TestLabel } from '../../domain/results/tabularLabOrderResults'
 import { useServices } from '../../page/screen'
 import { useTranslate } from '../../page/translation'
 import { Icon } from '../../ui/Icon'
 import { reportUrl } from '../../uiHelper/display/storedFiles'
-import { asWritten } from '../../util/text/decimalSign'
 import { Sign } from '../frame/marks'
 import type { Uses } from '../frame/services'
 
 /** A range with a bound of 0 is left out, but never the unit: a number means nothing without it. */
 export function Range({ minNormal, maxNormal, testUnitOfMeasurement }: Omit<TestLabel, 'index'>) {
-  const range = minNormal && maxNormal ? `(${asWritten(minNormal)} - ${asWritten(maxNormal)})` : ''
+  const range = minNormal && maxNormal ? `(${measurementText(minNormal)} - ${measurementText(maxNormal)})` : ''
   return <small className="soft num">{`${range} ${testUnitOfMeasurement ?? ''}`.trim()}</small>
 }
-
-/** The laboratory sends its measurements as texts. */
-export const resultText = (result: unknown) => String(writtenValue({ value: result, type: 'Numeric' }))
 
 export const ReferredOut = () => (
   <span className="tag">

@@ -35,6 +35,9 @@ export function writtenValue({ value, type, concept }: Answered, showsMonth = fa
   return typeof value === 'number' || isOf('Numeric') || isMeasured(question) ? withDecimalSign(value) : value
 }
 
+/** The same for a result or a limit that is known to be a measurement. */
+export const measurementText = (value: unknown): string => String(writtenValue({ value, type: 'Numeric' }))
+
 /** How long a finding has lasted, such as "since 3 Days"; nothing for a duration that no unit divides. */
 export function sinceText(minutes: unknown, translate?: Translation['translate']): string {
   const { value: count, unitName: unit } = DateUtil.convertToUnits(Number(minutes))

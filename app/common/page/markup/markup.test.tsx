@@ -37,10 +37,13 @@ describe('configured markup', () => {
   })
 
   it.each([
-    ['dd/MM/yyyy', '05/03/2016'],
-    ['d.M.y', '5.3.2016'],
-    ["EEE d 'of' MMMM yy, h:mm a", 'Sat 5 of March 16, 2:07 PM'],
-  ])('writes dates by the pattern %s', (pattern, text) => {
+    ['dd/MM/yyyy', 'en', '05/03/2016'],
+    ['d.M.y', 'en', '5.3.2016'],
+    ["EEE d 'of' MMMM yy, h:mm a", 'en', 'Sat 5 of March 16, 2:07 PM'],
+    ['EEEE d MMMM', 'fr', 'samedi 5 mars'],
+  ])('writes dates by the pattern %s in the language %s', (pattern, language, text) => {
+    document.documentElement.lang = language
+    onTestFinished(() => document.documentElement.setAttribute('lang', 'en'))
     expect(draw(`{{ day | date: "${pattern}" }}`, { day: new Date(2016, 2, 5, 14, 7) })).toBe(`<div>${text}</div>`)
   })
 

@@ -28,7 +28,7 @@ const datePattern = (pattern: string) =>
   })
 
 const date = (value: DateValue, pattern = 'MMM d, y') =>
-  value ? DateUtil.getDateTimeInSpecifiedFormat(value, datePattern(pattern)) : ''
+  value ? DateUtil.formatDateByPattern(value, datePattern(pattern)) : ''
 
 /**
  * What the markup of the implementation's configuration may use on this page. The libraries that draw it come with

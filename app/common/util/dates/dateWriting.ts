@@ -41,6 +41,9 @@ function display<V extends DateValue>(value: V, pattern: string): TextOf<V> {
   return (isInvalid(date) ? String(given) : inPageLanguage(date).format(pattern)) as TextOf<V>
 }
 
+/** As a layout of the hospital wants it. */
+export const formatDateByPattern = display
+
 /** The other languages count the hours to 24. */
 const clock = (english = 'h:mm a') => (otherLanguage() ? 'HH:mm' : english)
 
