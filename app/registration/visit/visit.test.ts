@@ -244,18 +244,26 @@ it('takes back all that it has saved of the wrong patient, required values too, 
 
 const cameWith = conceptNamed('Came With').answers as readonly NamedRecord[]
 
-it.each([false, true])(
-  'a page that was opened empty corrects what another window has recorded since; sent: %s',
-  async isSent => {
+it.each([
+  { isSent: false, after: 'nothing' },
+  { isSent: true, after: 'nothing' },
+  { isSent: false, after: 'a consultation' },
+])(
+  'a page that was opened empty after $after corrects what another window has recorded since; sent: $isSent',
+  async ({ isSent, after }) => {
     const desk = await aDesk()
     const other = await aVisit(desk)
+    const drugOrders = [{ drugNonCoded: 'Balm' }]
+    const consultation =
+      after === 'a consultation' && (await desk.page.encounterService.create({ patientUuid, drugOrders }))
     other.enter('Registration Fee', 10)
     other.enter('Weight', 50)
     other.enter('Came With', cameWith[1])
     other.enterPulse(70)
     const observations = structuredClone(other.screen.sheet?.toRecords())
     const { screen, enter, enterPulse } = await aVisit(desk)
-    await desk.page.encounterService.create({ patientUuid, observations })
+    const encounterUuid = consultation ? consultation.data.encounterUuid : undefined
+    await desk.page.encounterService.create({ patientUuid, encounterUuid, observations })
     if (isSent) await desk.device.synchronise()
     enter('Registration Fee', 20)
     enter('Came With', cameWith[2])

@@ -120,7 +120,7 @@ export class VisitController {
     return patient
   }
 
-  private show(patient: PatientForm, encounter: LoadedEncounter): Promise<void> {
+  private async show(patient: PatientForm, encounter: LoadedEncounter): Promise<void> {
     const sheet = new VisitSheet(this.services, patient, encounter, this.storedForms)
     this.stopWatching()
     this.hasUnsaved = false
@@ -131,8 +131,8 @@ export class VisitController {
       },
     )
     this.sheet = sheet
+    await sheet.open()
     this.record = this.recordOf(sheet)
-    return sheet.open()
   }
 
   private async findVisitToClose(): Promise<void> {
@@ -172,10 +172,10 @@ export class VisitController {
   }
 
   /** What the page shows as saved is corrected where it was saved, however long ago that was. */
-  private recordOf({ encounter }: VisitSheet): EncounterRecord {
+  private recordOf({ origin = {} }: VisitSheet): EncounterRecord {
     const settings = this.services.conceptSetUiConfigService.getConfig()
     return new EncounterRecord(this.services, {
-      loaded: encounter,
+      loaded: origin,
       running: () => this.activeEncounter(),
       beside: (entered, recorded) => overRecorded(entered, recorded, settings),
     })

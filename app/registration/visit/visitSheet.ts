@@ -13,7 +13,7 @@ import {
   nodesBelow,
 } from '../../common/conceptSet/tree/treeNode'
 import type { LoadedEncounter } from '../../common/domain/consultation/consultation'
-import { ObservationFilter, type ObservationSource } from '../../common/domain/observationFilter'
+import { ObservationFilter, type ObservationSource, recordOf } from '../../common/domain/observationFilter'
 import type { PatientForm } from '../../common/domain/registration/patient'
 import { snapshotOf } from '../../common/domain/registration/snapshot'
 import { list } from '../../common/page/model'
@@ -73,6 +73,15 @@ export class VisitSheet {
     return [...this.ofSets, ...this.saved.filter(each => isStanding(each) && each.formFieldPath)]
   }
 
+  /**
+   * The encounter into which a save goes: where anything of this page was saved. Nothing as long as it has only what others
+   * have recorded.
+   */
+  get origin(): LoadedEncounter | undefined {
+    const isSaved = this.trees.some(tree => recordOf(tree).uuid) || this.forms.some(form => form.hasSomeValue())
+    return isSaved ? this.encounter : undefined
+  }
+
   /** The concept sets take part in the page's checks from now on, in place of those of the sheet before. */
   async open(): Promise<void> {
     const { patient } = this
@@ -113,15 +122,18 @@ export class VisitSheet {
 
   /** What no section shows stays as it was recorded. */
   toRecords(): ObservationRecord[] {
-    const trees = this.ofSets.filter(each => !this.saved.includes(each as ObservationRecord))
     const ofForms = this.formValues().flatMap(({ observations }) => observations as unknown as ObservationRecord[])
-    return [...new ObservationFilter().filter(trees), ...ofForms.map(asRecorded)]
+    return [...new ObservationFilter().filter(this.trees), ...ofForms.map(asRecorded)]
   }
 
   /** Somebody has emptied all that was saved, as of the wrong patient: then nothing is required any more. */
   private get takesAllBack(): boolean {
     const records = this.toRecords()
     return records.length > 0 && records.every(({ voided }) => voided)
+  }
+
+  private get trees(): ObservationSource[] {
+    return this.ofSets.filter(each => !this.saved.includes(each as ObservationRecord))
   }
 
   private get forms(): ObservationForm[] {

@@ -52,8 +52,9 @@ export class Clerk implements Workplace {
     await vi.waitUntil(() => this.screen.loading.state === 'shown', { interval: 2, timeout: 20_000 })
   }
 
-  async running() {
-    const { page, patientUuid } = this
+  async goesInto() {
+    const { page, patientUuid, screen } = this
+    if (screen.sheet?.origin) return this.encounterUuid
     const providerUuids = page.session.currentProvider ? [page.session.currentProvider.uuid] : []
     return (await page.encounterService.find({ patientUuid, providerUuids })).data.encounterUuid
   }

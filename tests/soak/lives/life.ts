@@ -105,12 +105,12 @@ export class Life {
     const { expectations } = this
     const entries = await place.enter(this.dice, this.nextNumber++)
     const words = `${this.nameOf(place)}: ${entries.map(each => `${each.what} ${each.change}`).join(', ')}`
-    const running = place.encounterUuid || (await place.running())
+    const encounter = await place.goesInto()
     // A drug that is stopped has ended by the time of the save.
     this.pass(SECOND)
     const isSaved = await place.save()
-    if (isSaved && running && running !== place.encounterUuid)
-      this.findings.push({ harm: 'doubled', text: `A second encounter beside ${running}: ${words}` })
+    if (isSaved && encounter && encounter !== place.encounterUuid)
+      this.findings.push({ harm: 'doubled', text: `A second encounter beside ${encounter}: ${words}` })
     this.tell(`${words} - ${isSaved ? 'saved' : place.errors}`)
     if (isSaved) expectations.saved(place, place.shownAt, place.changesOf(entries))
     else if (!(await this.isRightlyRefused(place, entries)))

@@ -111,7 +111,11 @@ export class Seat implements Workplace {
     return this.prescriber.save()
   }
 
-  async running(): Promise<string | null | undefined> {
+  async goesInto(): Promise<string | null | undefined> {
+    return this.encounterUuid || this.running()
+  }
+
+  private async running(): Promise<string | null | undefined> {
     const { patientUuid, prescriber } = this
     return (await runningEncounter(prescriber.page, { patientUuid })).encounterUuid
   }

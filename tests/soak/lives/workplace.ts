@@ -18,8 +18,8 @@ export interface Workplace {
   readonly errors: readonly unknown[]
   /** Opens it as the encounter is now; who `comesBack` has not left the page. */
   open(comesBack?: boolean): Promise<void>
-  /** The encounter that is being written, if there is one. */
-  running(): Promise<string | null | undefined>
+  /** The encounter into which a save would go now, if it is there already. */
+  goesInto(): Promise<string | null | undefined>
   enter(dice: Dice, change: number): Promise<readonly Entered[]>
   /** Answers whether it is shown as saved. */
   save(): Promise<boolean>
