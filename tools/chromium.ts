@@ -1,7 +1,11 @@
-/** Where the browser for tests and measurements is: the variable CHROMIUM, else on the PATH. */
+/**
+ * Where the browser for tests and measurements is: the variable CHROMIUM, else on the PATH, else where the test tool has
+ * put its own.
+ */
 import { spawnSync } from 'node:child_process'
 import { accessSync, constants } from 'node:fs'
 import { delimiter, join } from 'node:path'
+import { chromium } from '@playwright/test'
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'chrome']
 
@@ -17,7 +21,9 @@ function isProgram(file: string): boolean {
 export function findChromium(): string | undefined {
   if (process.env.CHROMIUM) return process.env.CHROMIUM
   const folders = (process.env.PATH ?? '').split(delimiter)
-  return folders.flatMap(folder => NAMES.map(name => join(folder, name))).find(isProgram)
+  return [...folders.flatMap(folder => NAMES.map(name => join(folder, name))), chromium.executablePath()].find(
+    isProgram,
+  )
 }
 
 const succeeds = (command: string, options: readonly string[]) =>
