@@ -20,6 +20,8 @@ const EMPTIED = 0.1
 /** The visit page of a patient at the desk. */
 export class Clerk implements Workplace {
   shownAt = 0
+  /** The visit was another patient's, and has been emptied. */
+  isOver = false
   private page!: DevicePage & RegistrationServices
   private screen!: VisitController
   private leave: (() => void) | undefined
@@ -66,7 +68,8 @@ export class Clerk implements Workplace {
       .map(({ concept }) => String(concept.name))
       .filter(name => FIELDS.includes(name))
     const isFirst = !REQUIRED.every(name => saved.includes(name))
-    if (!isFirst && dice.chance(EMPTIED)) return saved.map(what => this.fill(what, undefined))
+    this.isOver = !isFirst && dice.chance(EMPTIED)
+    if (this.isOver) return saved.map(what => this.fill(what, undefined))
     const others = CORRECTED.filter(() => dice.chance(0.4))
     const fields = new Set(isFirst ? [...REQUIRED, ...others] : others)
     return [...fields].map(what => this.fill(what, change))

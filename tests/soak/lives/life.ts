@@ -75,11 +75,12 @@ export class Life {
 
   private async step(): Promise<void> {
     const { clerk, dice, windows } = this
+    const places = clerk.isOver ? windows : [...windows, clerk]
     const steps: readonly Step[] = [
       [15, () => this.work(dice.pick(windows))],
-      [5, () => this.work(clerk)],
-      [4, () => this.open(dice.pick([...windows, clerk]), true)],
-      [2, () => Promise.all([this.work(dice.pick([...windows, clerk])), this.synchronise()])],
+      [clerk.isOver ? 0 : 5, () => this.work(clerk)],
+      [4, () => this.open(dice.pick(places), true)],
+      [2, () => Promise.all([this.work(dice.pick(places)), this.synchronise()])],
       [6, async () => (await this.synchronise()) && this.expectations.fetched(await this.onDevice())],
       [4, () => this.workElsewhere(change => this.colleague.prescribe(dice, change))],
       [2, () => this.workElsewhere(change => this.colleague.measure(change))],
