@@ -21,6 +21,8 @@ revise 2; refill                                   | 3×1 20×2
 refill                                             | 20×1
 refill; refill all                                 | 20×1
 refill; refill next                                | 30×1
+refill; prescribe 2 behind                         | 20×1 10×2
+revise 2, prescribe 3 behind                       | 3×1 10×2 10×3
 refill; stop                                       | 3×1
 refill; stop, undo next                            | 3×1 7×0 10×1
 refill; stop, undo                                 | 20×1
@@ -141,7 +143,11 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
       const { actions, newOrders } = doctor.board
       const [what = '', which = ''] = step.split(' ')
       const days = Number(/for (\d+) days/.exec(step)?.[1]) || undefined
-      if (what === 'prescribe') return doctor.add(`"${TEA}"`, { dose: Number(which), days: 10 })
+      if (what === 'prescribe') {
+        await doctor.add(`"${TEA}"`, { dose: Number(which), days: 10 })
+        if (step.endsWith('behind')) doctor.board.entry.refillConflictingDrug()
+        return
+      }
       const line = tea(which === 'next' ? -1 : 0)
       if (step === 'refill all') actions.refillAll(doctor.recent.filter(each => each.getDisplayName() === TEA))
       else if (what === 'refill') actions.refill(line)

@@ -2,7 +2,7 @@ import type { DrugOrderRecord, EncounterTransaction } from '../../../records/enc
 import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
 import { DrugCourses } from './drugCourses'
 import { changedBy, isStop } from './drugOrderChanges'
-import { latest, standingIn, successorOf } from './drugOrderMerge'
+import { changeOf, latest, standingIn } from './drugOrderMerge'
 
 type Orders = readonly DrugOrderRecord[]
 
@@ -35,7 +35,7 @@ function afterRunOut(order: DrugOrderRecord, own: Orders, courses: DrugCourses):
 
 /** How others have ended an order: by a change, or by deleting it. */
 const endIn = (sent: Orders, uuid: string | undefined) =>
-  successorOf(sent, uuid) ?? sent.find(order => order.uuid === uuid && order.voided)
+  changeOf(sent, uuid) ?? sent.find(order => order.uuid === uuid && order.voided)
 
 /**
  * The unsent orders that the server refuses, as far as the device knows what it has: others have changed the same order,
@@ -67,19 +67,19 @@ function isForestalled(order: DrugOrderRecord, own: Orders, courses: DrugCourses
  * refuse it and everything with it. So it would the days before the stop of a prescription, when somebody else has given
  * the drug for them.
  */
-export function withoutSettledEnds(orders: Orders, courses: DrugCourses): Orders {
+export function withoutIdleEnds(orders: Orders, courses: DrugCourses): Orders {
   const clashing = clashingWith(orders, courses)
-  const isSettled = (order: DrugOrderRecord) =>
+  const isIdle = (order: DrugOrderRecord) =>
     changedBy(order) ? isForestalled(order, orders, courses) : clashing.includes(order)
-  return orders.filter(order => order.uuid || !hasStopped(order) || !isSettled(order))
+  return orders.filter(order => order.uuid || !hasStopped(order) || !isIdle(order))
 }
 
 /** An encounter without the drugs' ends that have nothing left to say. */
-export function withoutSettled(stored: EncounterTransaction, encounters: readonly EncounterTransaction[]) {
+export function withoutIdleDrugEnds(stored: EncounterTransaction, encounters: readonly EncounterTransaction[]) {
   const [before, courses] = [stored.drugOrders ?? [], new DrugCourses(stored, encounters)]
   return {
     ...stored,
-    drugOrders: withoutSettledEnds(before, courses).flatMap(order => afterRunOut(order, before, courses)),
+    drugOrders: withoutIdleEnds(before, courses).flatMap(order => afterRunOut(order, before, courses)),
   }
 }
 
@@ -87,5 +87,5 @@ export function withoutSettled(stored: EncounterTransaction, encounters: readonl
 export function refusedDrugOrders(stored: EncounterTransaction, encounters: readonly EncounterTransaction[]) {
   // Of a long history nearly everything is sent.
   if (!stored.drugOrders?.some(({ uuid }) => !uuid)) return []
-  return clashingWith(withoutSettled(stored, encounters).drugOrders, new DrugCourses(stored, encounters))
+  return clashingWith(withoutIdleDrugEnds(stored, encounters).drugOrders, new DrugCourses(stored, encounters))
 }

@@ -7,7 +7,7 @@ import { afterItsOrder, changedBy, isStop } from './drugOrderChanges'
 
 type Orders = readonly DrugOrderRecord[]
 
-export const successorOf = (orders: Orders, uuid: string | null | undefined) =>
+export const changeOf = (orders: Orders, uuid: string | null | undefined) =>
   uuid ? orders.find(order => !order.voided && changedBy(order) === uuid) : undefined
 
 /** The orders that nothing has ended, as far as these tell. */
@@ -19,7 +19,7 @@ export function standingIn(orders: Orders): DrugOrderRecord[] {
 
 /** What has become of an order: itself, or its last revision, or its stop. */
 export function latest(orders: Orders, order: DrugOrderRecord | undefined): DrugOrderRecord | undefined {
-  const next = successorOf(orders, order?.uuid)
+  const next = changeOf(orders, order?.uuid)
   return next ? latest(orders, next) : order
 }
 
@@ -32,7 +32,7 @@ export function targetOf(
 ): DrugOrderRecord | undefined {
   const own = orders.filter(courses.isOwn)
   const [previous, name] = [changedBy(entry), entry.replaces]
-  if (previous) return latest(own, orders.find(({ uuid }) => uuid === previous) ?? successorOf(own, previous))
+  if (previous) return latest(own, orders.find(({ uuid }) => uuid === previous) ?? changeOf(own, previous))
   if (!name) return standing.find(order => courses.isOwn(order) && courses.areOneCourse(order, entry))
   const isNamed = (order: DrugOrderRecord) => !isStop(order) && courses.hasName(order, name)
   return latest(own, standing.find(isNamed) ?? orders.findLast(isNamed))

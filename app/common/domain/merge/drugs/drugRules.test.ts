@@ -5,7 +5,7 @@ import { DateUtil } from '../../../util/dates/dateUtil'
 import { mergeSavedEncounter } from '../../encounterMerge'
 import { drugOrdersOf } from '../../orders/drugs/savedOrders'
 import type { SaveRefusal } from '../saveRefusal'
-import { refusedDrugOrders, withoutSettled } from './drugEnds'
+import { refusedDrugOrders, withoutIdleDrugEnds } from './drugEnds'
 import { replacementOf, stopOf } from './drugOrderChanges'
 
 /**
@@ -191,7 +191,7 @@ function changedThere(before: Encounters, who: string, did: string): Encounters 
 
 function fateOf(stored: EncounterTransaction, others: Encounters): string {
   const encounters = [...others, stored]
-  if (withoutSettled(stored, encounters).drugOrders?.every(({ uuid }) => uuid)) return 'left out'
+  if (withoutIdleDrugEnds(stored, encounters).drugOrders?.every(({ uuid }) => uuid)) return 'left out'
   return refusedDrugOrders(stored, encounters).length ? 'waits' : 'sent'
 }
 

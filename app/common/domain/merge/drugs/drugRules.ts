@@ -2,7 +2,7 @@ import type { DrugOrderRecord } from '../../../records/encounter'
 import { DateUtil } from '../../../util/dates/dateUtil'
 import { SaveRefusal } from '../saveRefusal'
 import type { DrugCourses } from './drugCourses'
-import { withoutSettledEnds } from './drugEnds'
+import { withoutIdleEnds } from './drugEnds'
 import { changedBy, isStop } from './drugOrderChanges'
 import { latest, layDrugOrders, standingIn, targetOf, withLocalUuids } from './drugOrderMerge'
 
@@ -67,7 +67,7 @@ function isOvertaken(laid: Laid): boolean {
 
 /** The drug orders of an encounter after a save. Throws a `SaveRefusal` for what the patient would not take as it says. */
 export function saveDrugOrders(stored: Orders, saved: Orders, courses: DrugCourses): Orders {
-  const own = withoutSettledEnds(layDrugOrders(stored, saved, courses), courses)
+  const own = withoutIdleEnds(layDrugOrders(stored, saved, courses), courses)
   const laid = { saved, before: courses.everywhere(stored), after: courses.everywhere(own), courses }
   if (isOvertaken(laid)) throw new SaveRefusal('orderHasEnded')
   if (bringsOverlap(laid)) throw new SaveRefusal('overlappingDrugOrders')

@@ -42,7 +42,7 @@ interface Copied<Line> extends Prescribed {
  * A copy that is going to be an order of its own. It begins with its encounter.
  * @param day The day that entries are dated back to.
  */
-function successorOf<Line extends Copied<Line>>(source: Line, config?: TreatmentConfig, day?: Date | null): Line {
+function nextOrderOf<Line extends Copied<Line>>(source: Line, config?: TreatmentConfig, day?: Date | null): Line {
   const copy = source.copy(config, day ? () => day : undefined)
   copy.clearTimes()
   copy.uuid = undefined
@@ -81,7 +81,7 @@ export function refillOf<Line extends Copied<Line>>(
   existingOrderStopDate?: Date | null,
   day?: Date | null,
 ): Line {
-  const refill: Line = Object.assign(successorOf(source, source.config, day), AS_NEW)
+  const refill: Line = Object.assign(nextOrderOf(source, source.config, day), AS_NEW)
   if (!existingOrderStopDate) refill.follows = source
   else if (existingOrderStopDate >= refill.encounterDate) refill.effectiveStartDate = overAfter(existingOrderStopDate)
   return refill
@@ -92,7 +92,7 @@ export function revisionOf<Line extends Copied<Line>>(
   config: TreatmentConfig | undefined,
   day?: Date | null,
 ): Line {
-  const revision = successorOf(source, config, day)
+  const revision = nextOrderOf(source, config, day)
   revision.previousOrderDurationInDays = daysOf(source.duration, source.durationUnit, source.config?.durationUnits)
   // The server knows nothing of an unsent order: its replacement does what it would have done.
   if (source.isNotSent) revision.replaces = source

@@ -1,4 +1,4 @@
-import { withoutSettled } from '../../../domain/merge/drugs/drugEnds'
+import { withoutIdleDrugEnds } from '../../../domain/merge/drugs/drugEnds'
 import { changedBy } from '../../../domain/merge/drugs/drugOrderChanges'
 import { unsentDrugs } from '../../../domain/merge/drugs/drugOrderPosts'
 import type { EncounterTransaction } from '../../../records/encounter'
@@ -33,7 +33,7 @@ export class LocalEncounter {
     const [store, needs] = [storeOf(this.services), { withoutObservations: true }]
     const ofPatient = await store.getEncountersByPatientUuid(stored.patientUuid, needs, this.database)
     const encounters = ofPatient.map(({ encounter }) => encounter)
-    await this.change(current => withoutSettled(current, encounters))
+    await this.change(current => withoutIdleDrugEnds(current, encounters))
     return this.read()
   }
 
