@@ -1,3 +1,4 @@
+import { observer } from 'mobx-react-lite'
 import { NotSentYet } from '../../../common/displayControls/frame/marks'
 import type { DrugOrderViewModel } from '../../../common/domain/orders/drugs/drugOrderViewModel'
 import { useTranslate } from '../../../common/page/translation'
@@ -35,11 +36,12 @@ function Row({ line }: { line: DrugOrderViewModel }) {
   )
 }
 
-export function Treatments({ controller }: { controller: ConsultationSummaryController }) {
+export const Treatments = observer(({ controller }: { controller: ConsultationSummaryController }) => {
   const translate = useTranslate()
-  const { discontinuedDrugs, treatmentDrugs } = controller.consultation
+  const { savedTreatments } = controller
+  const { discontinuedDrugs } = controller.consultation
   const tables = [
-    { heads: ['CLINICAL_SUMMARY_DRUG_NAME_KEY', 'CLINICAL_SUMMARY_DOSAGE_KEY'], lines: treatmentDrugs },
+    { heads: ['CLINICAL_SUMMARY_DRUG_NAME_KEY', 'CLINICAL_SUMMARY_DOSAGE_KEY'], lines: savedTreatments },
     { heads: ['CLINICAL_SUMMARY_NEW_TREATMENTS_KEY'], lines: controller.newTreatments },
     { heads: ['CLINICAL_SUMMARY_DISCONTINUED_KEY'], lines: discontinuedDrugs },
   ].filter(({ lines }) => lines.length > 0)
@@ -55,4 +57,4 @@ export function Treatments({ controller }: { controller: ConsultationSummaryCont
       ))}
     </Card>
   )
-}
+})

@@ -3,7 +3,7 @@ import { withListedNames } from '../../../common/displayControls/observation/lis
 import type { Consultation } from '../../../common/domain/consultation/consultation'
 import type { Diagnosis } from '../../../common/domain/diagnosis'
 import { DiagnosisMapper } from '../../../common/domain/diagnosisMapper'
-import type { DrugOrderViewModel } from '../../../common/domain/orders/drugs/drugOrderViewModel'
+import { DrugOrderViewModel } from '../../../common/domain/orders/drugs/drugOrderViewModel'
 import { linesToSave } from '../../../common/domain/orders/drugs/prescriptions'
 import { Load } from '../../../common/page/load/load'
 import type { ObservationRecord } from '../../../common/records/encounter'
@@ -34,6 +34,8 @@ export class ConsultationSummaryController {
   /** With the names of places and providers. */
   private readonly named: Load<readonly ObservationRecord[]>
   private readonly groups: IComputedValue<readonly ObservationGroup[]>
+  /** The encounter's drugs in the words of the medication tabs: an encounter is read without their settings. */
+  private readonly worded: Load<readonly DrugOrderViewModel[]>
 
   constructor(services: ClinicalServices, { consultation }: BoardInputs) {
     const { clinicalAppConfigService, conceptSetUiConfigService } = services
@@ -56,10 +58,19 @@ export class ConsultationSummaryController {
     this.named = new Load(() => withListedNames(services, observations))
     this.groups = computed(() => grouping.groupObservations(this.named.value ?? observations))
     this.newTreatments = linesToSave(consultation)
+    this.worded = new Load(async () => {
+      const config = await services.treatmentConfig()
+      return consultation.treatmentDrugs.map(({ savedOrder = {} }) => DrugOrderViewModel.forDisplay(savedOrder, config))
+    })
   }
 
   start(): void {
     void this.named.run()
+    if (this.consultation.treatmentDrugs.length) void this.worded.run()
+  }
+
+  get savedTreatments(): readonly DrugOrderViewModel[] {
+    return this.worded.value ?? this.consultation.treatmentDrugs
   }
 
   get groupedObservations(): readonly ObservationGroup[] {
@@ -84,7 +95,7 @@ export class ConsultationSummaryController {
       this.groupedObservations,
       consultation.newlyAddedSpecimens,
       consultation.orders,
-      consultation.treatmentDrugs,
+      this.savedTreatments,
       this.newTreatments,
       consultation.discontinuedDrugs,
     ]

@@ -1,6 +1,8 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
+import { drug } from '../../../../sandbox/server/hospital/cases/chart'
 import { orderTest } from '../../../common/domain/consultation/testOrder'
 import { Diagnosis } from '../../../common/domain/diagnosis'
+import { DrugOrderViewModel } from '../../../common/domain/orders/drugs/drugOrderViewModel'
 import type { ObservationRecord } from '../../../common/records/encounter'
 import { anEncounter, anObservation } from '../../../common/records/testRecords'
 import { aConsultation } from '../testConsultation'
@@ -29,6 +31,17 @@ it('is not empty over a test, a note, or a diagnosis that a device has saved', a
     ['Bee sting', true],
   ])
   expect([saved.isConsultationTabEmpty(), current().encounter.observations]).toEqual([false, []])
+})
+
+it('words a saved dose as the medication tabs do', async () => {
+  const { board, current, save } = await aConsultation({ platform: 'chrome-app' })
+  await board('/consultation', ConsultationSummaryController)
+  const line = DrugOrderViewModel.createFromContract(drug('Cetirizine 10 mg Tablet', 5, { dose: 1.5 }))
+  current().newlyAddedTreatments.push(Object.assign(line, { asNeeded: true }))
+  await save()
+  const saved = await board('/consultation', ConsultationSummaryController)
+  const asOnTabs = '1½ Tablet(s), Once a day, After meals, as needed, Oral - 5 Day(s)'
+  await vi.waitFor(() => expect(saved.savedTreatments.map(each => each.getDescription())).toEqual([asOnTabs]))
 })
 
 it('groups each template by itself and the values of a form together, behind them, with their marks', () => {
