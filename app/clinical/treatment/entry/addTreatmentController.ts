@@ -57,7 +57,7 @@ export class AddTreatmentController {
   }
 
   start(): () => void {
-    if (this.tab.config.isDropDown()) void this.drugs.run()
+    if (this.tab.config.isDropDownForGivenConceptSet()) void this.drugs.run()
     return () => {
       this.pause.cancel()
       this.clearHighlights()
@@ -71,8 +71,10 @@ export class AddTreatmentController {
 
   async getDrugs(text: string): Promise<DrugItem[]> {
     const { drugService } = this.services
-    const [set, term] = [this.tab.config.getDrugConceptSet(), text.trim()]
-    const drugs = await (set ? drugService.getSetMembersOfConcept(set, term || undefined) : drugService.search(term))
+    const [{ config }, term] = [this.tab, text.trim()]
+    const drugs = await (config.isAutoCompleteForAllConcepts()
+      ? drugService.search(term)
+      : drugService.getSetMembersOfConcept(config.getDrugConceptSet() ?? '', term || undefined))
     return drugs.flatMap(drug => DrugSearchResult.getAllMatchingSynonyms(drug, term))
   }
 

@@ -96,8 +96,10 @@ export class EntryForm {
     const { line } = this
     const value = typeof typed === 'string' ? null : typed
     this.unreadable = { ...this.unreadable, [field]: typeof typed === 'string' ? typed : undefined }
-    if (field === 'quantity') this.change({ quantity: value, quantityEnteredManually: true })
-    else if (field === 'duration') this.recalculate({ duration: value })
+    if (field === 'quantity') {
+      line.setQuantityEnteredManually()
+      this.change({ quantity: value })
+    } else if (field === 'duration') this.recalculate({ duration: value })
     else if (field === 'dose') this.setUniform({ dose: value, ...(value && value % 1 && { doseFraction: null }) })
     else this.recalculate({ variableDosingType: { ...line.variableDosingType, [field]: value } })
   }
@@ -126,7 +128,8 @@ export class EntryForm {
   }
 
   setQuantityUnit(quantityUnit: string | undefined): void {
-    this.change({ quantityUnit, quantityUnitEnteredManually: true })
+    this.line.setQuantityUnitEnteredManually()
+    this.change({ quantityUnit })
   }
 
   /** For the fields from which nothing follows. */

@@ -20,7 +20,7 @@ const showsFractions = (config: TreatmentConfig): boolean =>
 
 const always = () => true
 const isUniform = (line: Line) => line.isUniformDosingType()
-const isVariable = (line: Line) => !line.isUniformDosingType()
+const isVariable = (line: Line) => line.isVariableDosingType()
 const isDurationRequired = (_: Line, config: TreatmentConfig) => config.inputOptionsConfig.duration?.required !== false
 const unlessHidden =
   (...fields: string[]) =>
@@ -38,7 +38,7 @@ const doseAt = (time: 'morningDose' | 'afternoonDose' | 'eveningDose'): Rule => 
   value: line => line.variableDosingType[time],
   isShown: isVariable,
   isRequired: always,
-  isZeroEmpty: line => needsDose(line) && !dosesOfDay(line.variableDosingType).some(Boolean),
+  isZeroEmpty: line => needsDose(line) && line.isVariableDoseEmpty(line.variableDosingType),
   min: 0,
 })
 

@@ -23,7 +23,7 @@ const Row = observer(({ line, columns, parts }: { line: Line; columns: readonly 
     <tbody className={classNames(line.isBeingEdited && 'edited', line.isMarkedForDiscontinue && 'marked')}>
       <tr>
         {columns.map(name => (
-          <td key={name} className={name}>
+          <td key={name} className={name} title={name === 'drugName' ? line.getDrugOrderName() : undefined}>
             {name === 'drugName' ? parts.name(line) : COLUMNS[name]?.[1](line)}
           </td>
         ))}

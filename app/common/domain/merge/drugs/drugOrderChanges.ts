@@ -32,9 +32,13 @@ export const isStop = ({ action }: DrugOrderRecord) => action === 'DISCONTINUE'
 export const changedBy = ({ action, previousOrderUuid }: DrugOrderRecord): string | undefined =>
   (action !== 'NEW' && previousOrderUuid) || undefined
 
-/** A change as the server takes it: its order must have been given at least a second before. */
+/**
+ * A change as the server takes it: its order must have been given at least a second before. What was given later than now
+ * tells that the server's clock is ahead.
+ */
 export function afterItsOrder(change: DrugOrderRecord, order: DrugOrderRecord | undefined): DrugOrderRecord {
   const [given, moment] = [order, change].map(({ dateActivated } = {}) => DateUtil.parse(dateActivated as DateValue))
   const first = given && overAfter(given)
-  return first && moment && moment < first && first <= DateUtil.now() ? { ...change, dateActivated: first } : change
+  const isJustNow = first && Math.abs(Number(first) - Number(DateUtil.now())) <= 1000
+  return first && moment && moment < first && !isJustNow ? { ...change, dateActivated: first } : change
 }

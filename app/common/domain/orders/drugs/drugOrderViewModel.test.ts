@@ -60,6 +60,53 @@ describe('dose and quantity', () => {
   })
 })
 
+it('tells which kind of dosing it has, and whether that is filled in', () => {
+  const line = aLine()
+  const said = () => [
+    line.isFrequencyType('uniform'),
+    line.isVariableDosingType(),
+    line.isCurrentDosingTypeEmpty(),
+    line.isVariableDoseEmpty(line.variableDosingType),
+  ]
+  expect(said()).toEqual([true, false, false, true])
+  line.setFrequencyType('variable')
+  expect([said(), line.doseUnits]).toEqual([[false, true, false, true], 'Tablet(s)'])
+  line.doseUnits = undefined
+  expect(line.isCurrentDosingTypeEmpty()).toBe(true)
+  line.variableDosingType = { morningDose: 0, eveningDose: 1 }
+  expect(said()).toEqual([false, true, false, false])
+})
+
+it('keeps a quantity and a unit that were typed, and shows its notes until it is copied', () => {
+  const line = aLine({ quantity: 7, quantityUnit: 'Strip(s)' })
+  line.toggleExtraInfo()
+  Object.assign(line, { quantity: 7, quantityUnit: 'Strip(s)' })
+  line.setQuantityEnteredManually()
+  line.setQuantityUnitEnteredManually()
+  line.calculateQuantityAndUnit()
+  expect([line.getQuantityWithUnit(), line.showExtraInfo, line.copy().showExtraInfo]).toEqual([
+    '7 Strip(s)',
+    true,
+    false,
+  ])
+})
+
+it.each([
+  [{}, 'all'],
+  [{ drugConceptSet: 'Antibiotics' }, 'typed within a set'],
+  [{ isDropDown: true }, 'all'],
+  [{ drugConceptSet: 'Antibiotics', isDropDown: true }, 'listed'],
+])('with the options %j drugs are %s', (options, expected) => {
+  const config = aConfig(options)
+  const ways = {
+    all: config.isAutoCompleteForAllConcepts(),
+    'typed within a set': config.isAutoCompleteForGivenConceptSet(),
+    listed: config.isDropDownForGivenConceptSet(),
+  }
+  expect(Object.entries(ways).flatMap(([way, isSo]) => (isSo ? way : []))).toEqual([expected])
+  expect(config.isAutoComplete()).toBe(expected !== 'listed')
+})
+
 describe('the duration unit of a frequency', () => {
   const unitOf = (frequency: string, weekly = '(3 - 2) / (1 + 2 * 3)') => {
     const frequencyDefaultDurationUnitsMap = [
@@ -86,6 +133,7 @@ it('describes a line', () => {
   const line = aLine({ instructions: 'After meals', route: 'Oral' })
   expect([
     line.getDescriptionWithQuantity(),
+    line.getDescriptionWithoutRoute(),
     line.getDescriptionWithoutRouteAndDuration(),
     aLine({ instructions: 'As directed' }).getDescriptionWithoutDuration(),
     aLine({ ...variable(1, null, 0.5), asNeeded: true, simpleDrugForm: true }).getDescriptionWithQuantity(),
@@ -93,6 +141,7 @@ it('describes a line', () => {
     aLine({ span: { 'Day(s)': 5, 'Month(s)': 0, 'Week(s)': 2 } }).getSpanDetails(),
   ]).toEqual([
     '1 Tablet(s), Twice a day, After meals, Oral - 5 Day(s)(10 Tablet(s))',
+    '1 Tablet(s), Twice a day, After meals - 5 Day(s)',
     '1 Tablet(s), Twice a day, After meals',
     '1 Tablet(s), Twice a day',
     '1-0-½ Tablet(s), as needed, 5 Day(s)',
@@ -138,6 +187,7 @@ describe('a saved order', () => {
   ])('with %j is active: %s, scheduled: %s', (record, ...status) => {
     const line = aSavedLine(record)
     expect([line.isActive(), line.isScheduled()]).toEqual(status)
+    expect([line.isStopped(), line.discontinued()]).toEqual([line.isDiscontinuedOrStopped(), false])
   })
 
   it('is refilled from the second after its end, without what belonged to it alone', () => {

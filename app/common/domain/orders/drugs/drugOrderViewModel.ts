@@ -7,6 +7,7 @@ import { replacementOf } from '../../merge/drugs/drugOrderChanges'
 import {
   calculateUniformDose,
   destructureReal,
+  dosesOfDay,
   type UniformDosing,
   type VariableDosing,
   type WrittenDose,
@@ -61,6 +62,8 @@ export class DrugOrderViewModel implements Line {
   /** The next calculation, and only that one, keeps quantity and unit. */
   quantityEnteredViaEdit = false
   simpleDrugForm = false
+  /** Its notes are shown. */
+  showExtraInfo = false
   /** The order that it refills has no quantity, so the list asks for one. */
   isQuantityAsked = false
 
@@ -140,6 +143,7 @@ export class DrugOrderViewModel implements Line {
     this.instructions = proto ? this.instructions : options?.defaultInstructions
     this.simpleDrugForm ||= Boolean(options?.simpleDrugForm)
     this.orderAttributes = attributesOf(config?.orderAttributes ?? [])
+    this.showExtraInfo = false
     const { dose, doseFraction } = this.uniformDosingType
     if (dose && !doseFraction)
       this.uniformDosingType = { ...this.uniformDosingType, ...destructureReal(dose, config?.getDoseFractions() ?? []) }
@@ -260,17 +264,50 @@ export class DrugOrderViewModel implements Line {
     if (defaults || this.route === earlier?.route) this.route = defaults?.route
   }
 
+  isFrequencyType(type: DosingType): boolean {
+    return this.frequencyType === type
+  }
+
   isUniformDosingType(): boolean {
-    return this.frequencyType === 'uniform'
+    return this.isFrequencyType('uniform')
+  }
+
+  isVariableDosingType(): boolean {
+    return this.isFrequencyType('variable')
   }
 
   /** Only the dose units come along. */
-  toggleFrequency(): void {
+  setFrequencyType(type: DosingType): void {
     const { doseUnits } = this
-    this.frequencyType = this.isUniformDosingType() ? 'variable' : 'uniform'
+    this.frequencyType = type
     this.uniformDosingType = {}
     this.variableDosingType = {}
     this.doseUnits = doseUnits
+  }
+
+  toggleFrequency(): void {
+    this.setFrequencyType(this.isUniformDosingType() ? 'variable' : 'uniform')
+  }
+
+  /** Neither a dose, nor its units, nor how often. */
+  isCurrentDosingTypeEmpty(): boolean {
+    return !Object.values(this.isUniformDosingType() ? this.uniformDosingType : this.variableDosingType).some(Boolean)
+  }
+
+  isVariableDoseEmpty(dosing: VariableDosing): boolean {
+    return !dosesOfDay(dosing).some(Boolean)
+  }
+
+  setQuantityEnteredManually(): void {
+    this.quantityEnteredManually = true
+  }
+
+  setQuantityUnitEnteredManually(): void {
+    this.quantityUnitEnteredManually = true
+  }
+
+  toggleExtraInfo(): void {
+    this.showExtraInfo = !this.showExtraInfo
   }
 
   /** Folds the fraction into the dose. */
@@ -323,10 +360,19 @@ export class DrugOrderViewModel implements Line {
     this.quantity ||= 0
   }
 
+  /** One that is to end on a later day counts until then. */
+  isStopped(): boolean {
+    return isStopped(this, this.encounterDate)
+  }
+
+  /** It is the stop of another order. */
+  discontinued(): boolean {
+    return this.action === 'DISCONTINUE'
+  }
+
   /** A stop that is being entered, or was taken back, doesn't count. */
   isDiscontinuedOrStopped(): boolean {
-    const hasEnded = isStopped(this, this.encounterDate) || this.action === 'DISCONTINUE'
-    return hasEnded && this.mark !== 'toStop' && this.mark !== 'kept'
+    return (this.isStopped() || this.discontinued()) && this.mark !== 'toStop' && this.mark !== 'kept'
   }
 
   isActive(): boolean {
@@ -379,6 +425,10 @@ export class DrugOrderViewModel implements Line {
 
   getDescription(): string {
     return texts.description(this, { route: true, duration: true })
+  }
+
+  getDescriptionWithoutRoute(): string {
+    return texts.description(this, { route: false, duration: true })
   }
 
   getDescriptionWithoutDuration(): string {

@@ -148,6 +148,7 @@ export class TreatmentConfig implements TreatmentSettings {
   getFrequencies = () => this.offered('frequencies')
   getDurationUnits = () => this.offered('durationUnits')
   getDosingInstructions = () => this.offered('dosingInstructions')
+  getDispensingUnits = () => this.offered('dispensingUnits')
   getDoseFractions = () =>
     this.doseFractions.filter(({ label = '' }) => this.inputOptionsConfig.doseFractions?.includes(label) ?? true)
 
@@ -165,6 +166,12 @@ export class TreatmentConfig implements TreatmentSettings {
   allowNonCodedDrugs = () => !this.inputOptionsConfig.allowOnlyCodedDrugs && Boolean(this.nonCodedDrugconcept)
   getDrugConceptSet = () => this.inputOptionsConfig.drugConceptSet
   isDropDown = () => Boolean(this.inputOptionsConfig.isDropDown && this.getDrugConceptSet())
+  isAutoComplete = () => !this.isDropDown()
+
+  /** A drug is chosen in one of three ways. */
+  isDropDownForGivenConceptSet = () => this.isDropDown()
+  isAutoCompleteForGivenConceptSet = () => this.isAutoComplete() && Boolean(this.getDrugConceptSet())
+  isAutoCompleteForAllConcepts = () => !this.getDrugConceptSet()
 
   /** The configured label of a field when it has a translation, else the usual one. */
   translate(field: string | null, defaultKey: string): string {
