@@ -7,7 +7,7 @@ import type { Plugin, Rolldown } from 'vite'
 
 /**
  * `require.later` brings pieces that the page has not loaded at its start. One that fails, or in whose place something
- * else has come, is asked for again.
+ * else has come, is asked for again. So is one of the first, without which the page would stay blank.
  */
 const START = `function (entry, here) {
   const coming = {}
@@ -22,7 +22,9 @@ const START = `function (entry, here) {
     return piece.exports
   }
   require.later = names => Promise.all(names.filter(name => !pieces[name]).map(bring))
-  require(entry)
+  const first = [...document.querySelectorAll('script[data-piece]')].map(({ src }) => './' + src.split('/').pop())
+  if (first.every(name => pieces[name])) require(entry)
+  else require.later(first).then(() => require(entry))
 }`
 
 const nameOf = (file: string) => `"./${posix.basename(file)}"`
@@ -92,8 +94,10 @@ export const classicScripts = (first: (folder: string) => readonly string[] = ()
       if (!chunk || !bundle) throw new Error(`${path} loads no script`)
       const folder = posix.dirname(path)
       const others = [...withNeeds(chunk.fileName, bundle)].filter(name => name !== chunk.fileName)
-      const scripts = [...first(folder.slice(1)), ...others, chunk.fileName]
-      const tags = scripts.map(script => `<script defer src="${posix.relative(folder, `/${script}`)}"></script>`)
+      const tagOf = (mark: string) => (script: string) =>
+        `<script defer${mark} src="${posix.relative(folder, `/${script}`)}"></script>`
+      const pieces = [...others, chunk.fileName].map(tagOf(' data-piece'))
+      const tags = [...first(folder.slice(1)).map(tagOf('')), ...pieces]
       return html.replace(/<script type="module"[^>]*><\/script>/, tags.join('\n    ')).replaceAll(' crossorigin', '')
     },
   },
