@@ -41,7 +41,7 @@ const LabNote = observer(({ controller }: Props) => {
   const translate = useTranslate()
   if (!controller.takesNote || !controller.noteState) return null
   return (
-    <div className="in">
+    <div className="in stack">
       <NoteFields
         notes={controller.consultation.labOrderNotes}
         title={translate('CLINICAL_INVESTIGATIONS_NOTE_KEY')}
