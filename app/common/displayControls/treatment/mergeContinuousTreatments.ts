@@ -1,4 +1,5 @@
 import type { DrugOrderViewModel } from '../../domain/orders/drugs/drugOrderViewModel'
+import { hasSameDirections } from '../../domain/orders/drugs/lineArithmetic'
 import { marksOf } from '../../domain/orders/drugs/orderAttributes'
 import { DateUtil } from '../../util/dates/dateUtil'
 
@@ -10,8 +11,6 @@ export interface Treatment {
   readonly orders: DrugOrderViewModel[]
 }
 
-const TEXTS = ['drugNonCoded', 'instructions', 'route', 'additionalInstructions'] as const
-
 function continues(kept: DrugOrderViewModel, next: DrugOrderViewModel): boolean {
   if (!kept.drug || !next.drug || kept.drug.uuid !== next.drug.uuid || !kept.lastStopDate) return false
   // The line would give the days of the earlier orders for a drug that is to be taken until further notice.
@@ -19,9 +18,8 @@ function continues(kept: DrugOrderViewModel, next: DrugOrderViewModel): boolean 
   // "Dispensed" must not stand for days whose drugs nobody has handed out yet.
   if (`${marksOf(kept).sort()}` !== `${marksOf(next).sort()}`) return false
   return (
-    TEXTS.every(name => (kept[name] || '') === (next[name] || '')) &&
-    kept.getDoseInformation() === next.getDoseInformation() &&
-    kept.asNeeded === next.asNeeded &&
+    (kept.drugNonCoded || '') === (next.drugNonCoded || '') &&
+    hasSameDirections(kept, next) &&
     kept.isDiscontinuedOrStopped() === next.isDiscontinuedOrStopped() &&
     DateUtil.diffInDaysRegardlessOfTime(kept.lastStopDate, next.scheduledDate) <= 1
   )

@@ -1,4 +1,5 @@
-import type { DrugOrderViewModel } from '../../domain/orders/drugs/drugOrderViewModel'
+import { DrugOrderViewModel } from '../../domain/orders/drugs/drugOrderViewModel'
+import { toHandOut } from '../../domain/orders/drugs/handedOut'
 import { sortDrugOrders } from '../../domain/orders/drugs/sorting'
 import type { PatientDisplayRecord } from '../../domain/patient/patientMapper'
 import { Load } from '../../page/load/load'
@@ -63,6 +64,15 @@ export class PrescriptionController {
       '',
       '',
     )
-    return inPrintOrder(ofLatestVisit(ofVisits))
+    return inPrintOrder(await this.toHandOut(ofLatestVisit(ofVisits)))
+  }
+
+  private async toHandOut(orders: readonly DrugOrderViewModel[]) {
+    if (!orders.some(({ previousOrderUuid }) => previousOrderUuid)) return orders
+    const all = await this.services.treatmentService.getDrugOrdersOfAllTime(this.inputs.patient.uuid)
+    return toHandOut(
+      orders,
+      all.map(order => DrugOrderViewModel.forDisplay(order)),
+    )
   }
 }

@@ -20,6 +20,7 @@ export interface Line {
   readonly route?: string
   readonly asNeeded: boolean
   readonly instructions?: string
+  readonly additionalInstructions?: string
   readonly duration?: number | null
   readonly durationUnit?: string
   readonly durationInDays: number

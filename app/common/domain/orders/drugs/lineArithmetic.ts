@@ -65,3 +65,10 @@ export function hasSameDose(one: Line, other: Line): boolean {
   ]
   return JSON.stringify(doseOf(one)) === JSON.stringify(doseOf(other))
 }
+
+/** Whether the patient is told the same in every way, but for how long. */
+export const hasSameDirections = (one: Line, other: Line): boolean =>
+  hasSameDose(one, other) &&
+  one.asNeeded === other.asNeeded &&
+  (one.instructions || '') === (other.instructions || '') &&
+  (one.additionalInstructions || '') === (other.additionalInstructions || '')
