@@ -69,6 +69,8 @@ it('tells which kind of dosing it has, and whether that is filled in', () => {
     line.isVariableDoseEmpty(line.variableDosingType),
   ]
   expect(said()).toEqual([true, false, false, true])
+  line.setFrequencyType('uniform')
+  expect(line.getDoseAndUnits()).toBe('1 Tablet(s)')
   line.setFrequencyType('variable')
   expect([said(), line.doseUnits]).toEqual([[false, true, false, true], 'Tablet(s)'])
   line.doseUnits = undefined

@@ -276,13 +276,13 @@ export class DrugOrderViewModel implements Line {
     return this.isFrequencyType('variable')
   }
 
-  /** Only the dose units come along. */
+  /** The other kind of dosing is emptied; only its units come along. */
   setFrequencyType(type: DosingType): void {
-    const { doseUnits } = this
+    const { doseUnits } = type === 'variable' ? this.uniformDosingType : this.variableDosingType
     this.frequencyType = type
-    this.uniformDosingType = {}
-    this.variableDosingType = {}
-    this.doseUnits = doseUnits
+    if (type === 'variable') this.uniformDosingType = {}
+    else this.variableDosingType = {}
+    if (doseUnits) this.doseUnits = doseUnits
   }
 
   toggleFrequency(): void {
