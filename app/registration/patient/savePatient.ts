@@ -24,8 +24,9 @@ function objections(
   }
 }
 
-const isTakenIdentifier = (failure: unknown): failure is Error =>
+const isTakenIdentifier = (failure: unknown) =>
   failure instanceof Error && 'code' in failure && failure.code === IDENTIFIER_TAKEN
+const TAKEN = 'Patient failed to validate with reason: Identifier {{identifier}} is already in use by another patient'
 
 /** Checks and saves the form. Answers the stored patient, or nothing once the clerk has been told why not. */
 export async function savePatient(
@@ -33,7 +34,7 @@ export async function savePatient(
   form: PatientCommonController,
   store: () => Promise<Envelope<PatientProfile | undefined>>,
 ): Promise<PatientProfile | undefined> {
-  const { messagingService, router, spinner } = services
+  const { $zanvikTranslate, messagingService, router, spinner } = services
   const refuse = (...texts: readonly string[]) => {
     for (const text of texts) messagingService.refuse(text)
     return undefined
@@ -52,7 +53,8 @@ export async function savePatient(
       return data
     })
   } catch (failure) {
-    if (isTakenIdentifier(failure)) return refuse(failure.message)
+    const identifier = form.patient.primaryIdentifier?.text
+    if (isTakenIdentifier(failure)) return refuse($zanvikTranslate.translate(TAKEN, { identifier }))
     refuse('REGISTRATION_NOT_SAVED_KEY')
     reportError(failure)
     return undefined
