@@ -1054,7 +1054,6 @@ describe.each(platforms)('prescribing on %s', platform => {
       { what: 'revision of what she has stopped', order: stops, prescribe: async () => doctor.revise('Metformin', 2) },
       { what: 'stop', order: revises, prescribe: () => doctor.stop('Metformin') },
     ])('lists a refused $what also when its time is over, until it is withdrawn', async ({ order, prescribe }) => {
-      Object.assign(doctor.device.server.hospital.habits, { mindsEndedOrders: true })
       colleague(order)
       await prescribe()
       await doctor.add('"Honey"')

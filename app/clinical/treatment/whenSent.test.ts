@@ -337,14 +337,13 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
       nurse && hospital.saveEncounter({ encounterUuid: '', patientUuid: PATIENT, drugOrders: [order] }, nurse)
     const tea = { ...known, drug: null, drugNonCoded: 'Tea', concept: { uuid: conceptUuid('Other Medicine') } }
     const own = { ...tea, uuid: null, action: 'NEW', dateActivated: null, scheduledDate: null } as const
-    backAt(addDays(today, -2), () => prescribe(own))
+    backAt(addDays(today, -4), () => prescribe(own))
     const given = ordersAt(doctor.device.server, PATIENT).find(order => nameOf(order) === 'Tea')
     const stop = { ...own, action: 'DISCONTINUE', previousOrderUuid: given?.uuid } as const
     backAt(addDays(today, -1), () => prescribe(stop))
     expect(await doctor.save()).toBe(true)
-    Object.assign(hospital.habits, { mindsEndedOrders: true })
     await onDay(0)
-    await sendAllBut(true)
+    await sendAllBut(hospital.habits.judgesAsOfDay)
   })
 
   it('a drug that is typed in other letters is the same', async () => {

@@ -37,10 +37,11 @@ export interface Habits {
    */
   readonly endsDrugsOnDayAskedFor: boolean
   /**
-   * An order that has ended refuses one of its drug that was to begin before that, and is sent only now. That waits until
-   * somebody has settled it, so only a test asks for such a server.
+   * What is dated to an earlier day is judged as of then: a drug that has run out since can be revised or stopped, and a
+   * new order is compared only with those that were active, also with one that has been stopped since. Older servers judge
+   * as of now.
    */
-  readonly mindsEndedOrders: boolean
+  readonly judgesAsOfDay: boolean
   /** What a post ends is stored before what it orders. */
   readonly storesEndsFirst: boolean
 }
@@ -58,7 +59,7 @@ export const standardHabits: Habits = {
   takesDispositionsByConcept: true,
   startsDrugsWithEncounter: false,
   endsDrugsOnDayAskedFor: false,
-  mindsEndedOrders: false,
+  judgesAsOfDay: true,
   storesEndsFirst: false,
 }
 
@@ -75,7 +76,7 @@ export const otherHabits: Habits = {
   takesDispositionsByConcept: false,
   startsDrugsWithEncounter: true,
   endsDrugsOnDayAskedFor: true,
-  mindsEndedOrders: false,
+  judgesAsOfDay: false,
   storesEndsFirst: true,
 }
 

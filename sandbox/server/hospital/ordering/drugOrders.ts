@@ -4,7 +4,7 @@ import { Refusal, withinLimit } from '../../http/answers'
 import { clock, momentOf, wholeSecond } from '../dates'
 import type { Habits } from '../habits'
 import type { Circumstances } from '../records/observationRecord'
-import { drugRecord, isRunning, overlaps } from './pharmacy'
+import { drugRecord, isRunning, overlaps, wasActive } from './pharmacy'
 import { refuseUnknownUnits } from './prescribedUnits'
 
 type Orders = readonly DrugOrderRecord[]
@@ -48,6 +48,12 @@ function activationOf({ action, dateActivated }: DrugOrderRecord, { now, encount
   return asked
 }
 
+/** The earlier day as of which an order is judged; nothing when that is now. */
+function judgedAsOf({ dateActivated }: DrugOrderRecord, { now, habits }: Arrival): Date | undefined {
+  const moment = new Date(Number(dateActivated))
+  return habits.judgesAsOfDay && Number(moment) < new Date(now).setHours(0, 0, 0, 0) ? moment : undefined
+}
+
 /** When `previous` ends, which may not have begun yet. */
 function endOf(previous: DrugOrderRecord, next: DrugOrderRecord, sent: DrugOrderRecord, arrival: Arrival): number {
   const goesOn = arrival.habits.endsDrugsOnDayAskedFor && Number(previous.effectiveStartDate) <= Number(arrival.now)
@@ -63,7 +69,8 @@ function withEnd(orders: Orders, next: DrugOrderRecord, sent: DrugOrderRecord, a
   // Of two things that are done now, one is a second later: only a test is faster.
   const isDatedBack = Number(arrival.now) - Number(next.dateActivated) >= 60_000
   const isTooEarly = isDatedBack && Number(next.dateActivated) - Number(previous?.dateActivated) < 1000
-  if (!previous || !isRunning(previous, arrival.now)) throw refuse('ended')
+  const then = judgedAsOf(next, arrival)
+  if (!previous || !(then ? wasActive(previous, then) : isRunning(previous, arrival.now))) throw refuse('ended')
   if (isTooEarly && !arrival.habits.endsDrugsOnDayAskedFor) throw refuse('ended')
   const { orderReasonConcept, orderReasonText } = sent
   const end = endOf(previous, next, sent, arrival)
@@ -85,12 +92,12 @@ export function layDrugOrders(stored: Orders, sent: Orders, about: Circumstances
     const next = drugRecord(uuid, order, activationOf(order, arrival), about)
     made.set(uuid, order)
     const others = withEnd(orders, next, order, arrival)
-    // Of those that have ended, most servers mind only one of this very second.
+    const then = judgedAsOf(next, arrival)
+    // Of those that have ended, only one of this very second.
+    const isActive = (other: DrugOrderRecord) =>
+      !other.voided && other.action !== 'DISCONTINUE' && Number(other.effectiveStopDate ?? now) >= wholeSecond(now)
     const isInTheWay = (other: DrugOrderRecord) =>
-      !other.voided &&
-      other.action !== 'DISCONTINUE' &&
-      (habits.mindsEndedOrders || Number(other.effectiveStopDate ?? now) >= wholeSecond(now)) &&
-      overlaps(next, other)
+      (then ? wasActive(other, then) : isActive(other)) && overlaps(next, other)
     if (next.action !== 'DISCONTINUE' && others.some(isInTheWay)) throw refuse('overlap')
     return [...others, next]
   }, stored)

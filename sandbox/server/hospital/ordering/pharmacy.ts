@@ -95,6 +95,13 @@ const endOfRecord = ({ dateStopped, effectiveStopDate }: DrugOrderRecord) =>
 export const isRunning = (order: DrugOrderRecord, now: Date): boolean =>
   !order.voided && order.action !== 'DISCONTINUE' && !order.dateStopped && endOfRecord(order) >= Number(now)
 
+/** Whether it was given by then and had not ended yet, whatever has become of it since. */
+export const wasActive = (order: DrugOrderRecord, moment: Date): boolean =>
+  !order.voided &&
+  order.action !== 'DISCONTINUE' &&
+  Number(order.dateActivated) <= Number(moment) &&
+  endOfRecord(order) >= Number(moment)
+
 /** Whether somebody would take one medicine twice at a time. Where one order ends, the next can't start yet. */
 export function overlaps(order: DrugOrderRecord, other: DrugOrderRecord): boolean {
   const nameOf = ({ drugNonCoded }: DrugOrderRecord) => drugNonCoded?.toLowerCase()

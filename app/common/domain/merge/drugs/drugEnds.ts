@@ -5,6 +5,7 @@ import { changedBy, isStop } from './drugOrderChanges'
 import { changeOf, latest, standingIn } from './drugOrderMerge'
 
 type Orders = readonly DrugOrderRecord[]
+type Refused = readonly DrugOrderRecord['localUuid'][]
 
 const isPast = (date: unknown) =>
   Number(DateUtil.parse(date as DateValue) ?? Number.POSITIVE_INFINITY) <= Number(DateUtil.now())
@@ -13,10 +14,17 @@ const isPast = (date: unknown) =>
 const hasStopped = (order: DrugOrderRecord) =>
   isStop(order) || Boolean(order.isCutShort && isPast(order.autoExpireDate))
 
-/** The order that this unsent one revises or stops, when that has run out before the server heard of it. */
-function runOutBefore(order: DrugOrderRecord, orders: Orders): DrugOrderRecord | undefined {
+/**
+ * The order that this unsent one revises or stops, when that has run out before the server heard of it. The server takes a
+ * change of an earlier day as of then.
+ */
+function runOutBefore(order: DrugOrderRecord, orders: Orders, refused: Refused): DrugOrderRecord | undefined {
   const uuid = order.uuid ? undefined : changedBy(order)
-  return orders.find(each => each.uuid && each.uuid === uuid && !each.dateStopped && isPast(each.effectiveStopDate))
+  const given = DateUtil.parse(order.dateActivated as DateValue)
+  const isOfEarlierDay = given && given < DateUtil.today() && !refused.includes(order.localUuid)
+  const hasRunOut = ({ effectiveStopDate }: DrugOrderRecord) =>
+    isPast(effectiveStopDate) && !(isOfEarlierDay && given <= (DateUtil.parse(effectiveStopDate as DateValue) ?? given))
+  return orders.find(each => each.uuid && each.uuid === uuid && !each.dateStopped && hasRunOut(each))
 }
 
 /**
@@ -24,8 +32,8 @@ function runOutBefore(order: DrugOrderRecord, orders: Orders): DrugOrderRecord |
  * from there as a new order, or waits to be settled when its own time ended before. What only ended the drug has nothing
  * left to say.
  */
-function afterRunOut(order: DrugOrderRecord, own: Orders, courses: DrugCourses): Orders {
-  const earlier = runOutBefore(order, courses.everywhere(own))
+function afterRunOut(order: DrugOrderRecord, own: Orders, courses: DrugCourses, refused: Refused): Orders {
+  const earlier = runOutBefore(order, courses.everywhere(own), refused)
   if (!earlier) return [order]
   if (isStop(order)) return []
   const rest = courses.restAfter(order, earlier)
@@ -74,12 +82,16 @@ export function withoutIdleEnds(orders: Orders, courses: DrugCourses): Orders {
   return orders.filter(order => order.uuid || !hasStopped(order) || !isIdle(order))
 }
 
-/** An encounter without the drugs' ends that have nothing left to say. */
-export function withoutIdleDrugEnds(stored: EncounterTransaction, encounters: readonly EncounterTransaction[]) {
+/** An encounter without the drugs' ends that have nothing left to say. `refused` names the orders that the server refused. */
+export function withoutIdleDrugEnds(
+  stored: EncounterTransaction,
+  encounters: readonly EncounterTransaction[],
+  refused: Refused = [],
+) {
   const [before, courses] = [stored.drugOrders ?? [], new DrugCourses(stored, encounters)]
   return {
     ...stored,
-    drugOrders: withoutIdleEnds(before, courses).flatMap(order => afterRunOut(order, before, courses)),
+    drugOrders: withoutIdleEnds(before, courses).flatMap(order => afterRunOut(order, before, courses, refused)),
   }
 }
 

@@ -84,9 +84,12 @@ export function nextPost(stored: EncounterTransaction): EncounterTransaction {
  * refused because the next is still in its way, as when all steps of a tapering dose are put off. What is new waits for
  * every stop and revision: a colleague may have stopped the drug.
  */
-export function nextOrder(stored: EncounterTransaction, tried: readonly unknown[]) {
+export function nextOrder(stored: EncounterTransaction, tried: Orders) {
   const unsent = unsentDrugs(stored)
-  return unsent.find(order => !tried.includes(order.localUuid) && !hasToWait(order, unsent))
+  // A refused change may stand as a new order since.
+  const wasTried = (order: DrugOrderRecord) =>
+    tried.some(each => each.localUuid === order.localUuid && changedBy(each) === changedBy(order))
+  return unsent.find(order => !wasTried(order) && !hasToWait(order, unsent))
 }
 
 /**

@@ -15,13 +15,14 @@ import { withoutRepeats } from '../../../domain/merge/repeats/repeatedPost'
 import { nameAndNumber } from '../../../domain/patient/identifierText'
 import { hasIdentifier } from '../../../page/http/answers'
 import { failureStatus } from '../../../page/http/http'
-import type { EncounterTransaction, SentParts } from '../../../records/encounter'
+import type { DrugOrderRecord, EncounterTransaction, SentParts } from '../../../records/encounter'
 import { sameRecord } from '../../../util/sameRecord'
 import type { QueueItem } from '../../queue/pushEvent'
 import { storeOf } from '../../store/storeOf'
 import { readAtServer } from '../atServer'
 import { visitForLater } from '../visitOf'
 import { REFUSED } from './consequences'
+import { type DrugsAtServer, GivenMeanwhile } from './drugsAtServer'
 import { withKnownTypes } from './knownTypes'
 import type { LocalEncounter } from './localEncounter'
 import { askAfterPost } from './lostAnswer'
@@ -37,6 +38,8 @@ export class EncounterPosts {
   /** All but the unsent drugs, as it was when the server had taken it. */
   private taken: EncounterTransaction | undefined
   private refusal: unknown
+  /** The drug orders that the server has refused by themselves. */
+  private readonly refusedDrugs: DrugOrderRecord[] = []
 
   /** @param failed What an earlier post has carried whose answer was no success. The server may have stored it. */
   constructor(
@@ -45,14 +48,14 @@ export class EncounterPosts {
     private readonly local: LocalEncounter,
     private failed: SentParts | undefined,
     private readonly repetitions: Set<number>,
+    private readonly drugs: DrugsAtServer,
   ) {
     this.taken = item.taken
   }
 
   /** Fails with the server's first refusal, once it has all that it takes. The rest waits until somebody has settled it. */
   async send(): Promise<void> {
-    if (await this.postTogether()) return
-    await this.postApart()
+    if ((await this.postTogether()) || (await this.postApart())) return
     await this.services.eventQueue.remember(this.item, { taken: this.taken })
     throw this.refusal
   }
@@ -69,21 +72,22 @@ export class EncounterPosts {
 
   /**
    * Which part it refuses only the server knows. So the drugs go one by one, and all the rest without them, if there is
-   * any.
+   * any. Answers whether it has taken everything then.
    */
-  private async postApart(): Promise<void> {
-    if (unsentDrugs(await this.local.read()).length === 0) return
+  private async postApart(): Promise<boolean> {
+    if (unsentDrugs(await this.local.read()).length === 0) return false
     const whole = await this.read()
     const rest = withUnsentOrders(whole)
     const isRestTaken = !hasMoreThanDrugs(rest) || (await this.isTaken(rest))
-    if (isRestTaken && unsentDrugs(whole).length === 1) return
-    const tried: unknown[] = []
+    // A single one has been refused already.
+    const tried = isRestTaken && unsentDrugs(whole).length === 1 ? [...unsentDrugs(whole)] : []
+    this.refusedDrugs.push(...tried)
     for (;;) {
       const drugs = withDrugsAlone(await this.read())
       const order = nextOrder(drugs, tried)
-      if (!order) return
-      tried.push(order.localUuid)
-      await this.isTaken(withUnsentOrders(drugs, order))
+      if (!order) return isRestTaken && unsentDrugs(drugs).length === 0
+      tried.push(order)
+      if (!(await this.isTaken(withUnsentOrders(drugs, order)))) this.refusedDrugs.push(order)
     }
   }
 
@@ -92,7 +96,7 @@ export class EncounterPosts {
     const { failed } = this
     this.failed = undefined
     if (failed) await this.takeLostAnswer(failed)
-    return this.local.readForPost()
+    return this.local.readForPost(this.refusedDrugs.map(({ localUuid }) => localUuid))
   }
 
   /** Whether the server has this part now. Any other failure than a refusal is passed on. */
@@ -104,6 +108,7 @@ export class EncounterPosts {
     } catch (failure) {
       if (!REFUSED.includes(failureStatus(failure) ?? 0)) throw failure
       this.refusal ??= failure
+      if (failure instanceof GivenMeanwhile) return false
       // If only a colleague's orders are like those that were refused, the disposition has not arrived.
       this.failed = { ...partsOf(part), disposition: undefined }
       await this.services.eventQueue.remember(this.item, { posted: this.failed })
@@ -112,9 +117,10 @@ export class EncounterPosts {
   }
 
   private async post(part: EncounterTransaction): Promise<void> {
-    const { item, local, services } = this
+    const { drugs, item, local, services } = this
     const { constants, eventQueue, http } = services
     const sent = unsentPart(part)
+    await drugs.check(part, local)
     await eventQueue.remember(item, { posted: partsOf(part) })
     // A refusal that repeats itself is left to the error log.
     const expected = this.refusal || item.tube === 'error_queue' ? REFUSED : []
@@ -124,6 +130,7 @@ export class EncounterPosts {
     const record = await withKnownTypes(services, asPosted(sent))
     const { data } = await http.post<EncounterTransaction>(constants.zanvikEncounterUrl, record, options)
 
+    drugs.forgetChanged(sent)
     const mayLack = mayHavePassedOver(sent.observations, data.observations)
     const whole = mayLack ? await readAtServer(services, sent.encounterUuid, sent.observations) : undefined
     const { unsaid, complete, fates } = whole ? passedOver(sent.observations, whole.observations) : {}

@@ -5,6 +5,7 @@ import type { EncounterEvent, QueueItem } from '../../queue/pushEvent'
 import type { Database } from '../../store/localStore'
 import { findPatient, isAtServer, readAtServer } from '../atServer'
 import { DeletedAtServer } from './deletedAtServer'
+import { DrugsAtServer } from './drugsAtServer'
 import { EncounterPosts } from './encounterPosts'
 import { LocalEncounter } from './localEncounter'
 import type { PushServices } from './pushServices'
@@ -17,7 +18,11 @@ export class EncounterSender {
   /** As the server has them, of the patients whom this run has asked for. */
   private readonly patients = new Map<string, ReturnType<typeof findPatient>>()
 
-  constructor(private readonly services: PushServices) {}
+  private readonly drugs: DrugsAtServer
+
+  constructor(private readonly services: PushServices) {
+    this.drugs = new DrugsAtServer(services)
+  }
 
   /** Answers false when the device has no such encounter. */
   async send(item: QueueItem, event: EncounterEvent, database: Database | undefined): Promise<boolean> {
@@ -27,7 +32,7 @@ export class EncounterSender {
     await this.followPatient(local, saved, event)
     // The server would void a form with all that colleagues have added to it.
     const posted = item.posted ?? (takesBack(saved.observations) ? {} : undefined)
-    await new EncounterPosts(this.services, item, local, posted, this.repetitions).send()
+    await new EncounterPosts(this.services, item, local, posted, this.repetitions, this.drugs).send()
     return true
   }
 

@@ -26,15 +26,23 @@ export class LocalEncounter {
     return stored
   }
 
-  /** The encounter, once it is rid of the drugs' ends that a colleague has forestalled. */
-  async readForPost(): Promise<EncounterTransaction> {
+  /**
+   * The encounter, once it is rid of the drugs' ends that a colleague has forestalled. `refused` names the drug orders that
+   * the server has refused by themselves.
+   */
+  async readForPost(refused: readonly (string | undefined)[]): Promise<EncounterTransaction> {
     const stored = await this.read()
     if (!unsentDrugs(stored).some(order => changedBy(order) || order.isCutShort)) return stored
-    const [store, needs] = [storeOf(this.services), { withoutObservations: true }]
-    const ofPatient = await store.getEncountersByPatientUuid(stored.patientUuid, needs, this.database)
-    const encounters = ofPatient.map(({ encounter }) => encounter)
-    await this.change(current => withoutIdleDrugEnds(current, encounters))
+    const encounters = await this.ofSamePatient()
+    await this.change(current => withoutIdleDrugEnds(current, encounters, refused))
     return this.read()
+  }
+
+  /** All encounters of its patient, without their observations. */
+  async ofSamePatient(): Promise<readonly EncounterTransaction[]> {
+    const [{ patientUuid }, needs] = [await this.read(), { withoutObservations: true }]
+    const found = await storeOf(this.services).getEncountersByPatientUuid(patientUuid, needs, this.database)
+    return found.map(({ encounter }) => encounter)
   }
 
   /** Changes it as it is stored at that moment: a save may have come while the server was at work. */

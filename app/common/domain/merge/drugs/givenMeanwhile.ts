@@ -1,0 +1,50 @@
+import type { DrugOrderRecord, EncounterTransaction } from '../../../records/encounter'
+import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
+import { refusedDrugOrders } from './drugEnds'
+import { isStop } from './drugOrderChanges'
+
+type Orders = readonly DrugOrderRecord[]
+
+const isBefore = (date: unknown, moment: Date) => {
+  const parsed = DateUtil.parse(date as DateValue)
+  return parsed !== undefined && parsed !== null && parsed < moment
+}
+
+/**
+ * The unsent orders that are dated to an earlier day. The server compares them only with what the patient took then, so it is
+ * left to the device to find out what has been given or ended since.
+ */
+export const datedBack = ({ drugOrders, encounterDateTime }: EncounterTransaction): Orders =>
+  drugOrders?.filter(
+    ({ uuid, dateActivated }) => !uuid && isBefore(dateActivated ?? encounterDateTime, DateUtil.today()),
+  ) ?? []
+
+/**
+ * Whether somebody else has given or changed meanwhile what these orders are about. `active` are the orders of the patient at
+ * the server: what the device takes for active and is not among them has been ended there.
+ */
+export function isGivenMeanwhile(
+  stored: EncounterTransaction,
+  encounters: readonly EncounterTransaction[],
+  active: Orders,
+): boolean {
+  const now = DateUtil.now()
+  const isActive = (order: DrugOrderRecord) => active.some(({ uuid }) => uuid === order.uuid)
+  const hasEnded = (order: DrugOrderRecord) =>
+    !isStop(order) &&
+    !order.dateStopped &&
+    isBefore(order.effectiveStartDate, now) &&
+    !isBefore(order.effectiveStopDate, now)
+  const asAtServer = (encounter: EncounterTransaction) => ({
+    ...encounter,
+    drugOrders: encounter.drugOrders?.map(order =>
+      order.uuid && !isActive(order) && hasEnded(order) ? { ...order, voided: true } : order,
+    ),
+  })
+  const known = encounters.flatMap(({ drugOrders = [] }) => drugOrders.map(({ uuid }) => uuid))
+  const others = { ...stored, encounterUuid: '', drugOrders: active.filter(({ uuid }) => !known.includes(uuid)) }
+  const names = datedBack(stored).map(({ localUuid }) => localUuid)
+  return refusedDrugOrders(asAtServer(stored), [...encounters.map(asAtServer), others]).some(({ localUuid }) =>
+    names.includes(localUuid),
+  )
+}

@@ -1,0 +1,48 @@
+import { changedBy } from '../../../domain/merge/drugs/drugOrderChanges'
+import { datedBack, isGivenMeanwhile } from '../../../domain/merge/drugs/givenMeanwhile'
+import { isList } from '../../../page/http/answers'
+import { HttpFailure } from '../../../page/http/http'
+import type { DrugOrderRecord, EncounterTransaction } from '../../../records/encounter'
+import { PATIENCE } from '../download'
+import type { LocalEncounter } from './localEncounter'
+import type { PushServices } from './pushServices'
+
+/** Somebody else has given or changed the drug since the day of an order, which the server would take nevertheless. */
+export class GivenMeanwhile extends HttpFailure {
+  constructor(url: string, unsent: unknown) {
+    super(409, '[Order.cannot.have.more.than.one]', url, unsent)
+  }
+}
+
+/** What the patients of one run take, as the server has it. */
+export class DrugsAtServer {
+  private readonly active = new Map<string, Promise<readonly DrugOrderRecord[]>>()
+
+  constructor(private readonly services: PushServices) {}
+
+  /** Fails with `GivenMeanwhile` for a post that would have the patient take a drug twice at a time. */
+  async check(post: EncounterTransaction, local: LocalEncounter): Promise<void> {
+    if (datedBack(post).length === 0) return
+    const [active, encounters] = [await this.of(post.patientUuid), await local.ofSamePatient()]
+    if (isGivenMeanwhile(post, encounters, active))
+      throw new GivenMeanwhile(this.services.constants.zanvikEncounterUrl, post)
+  }
+
+  /** What a post has revised or stopped is asked for anew. */
+  forgetChanged({ drugOrders = [], patientUuid }: EncounterTransaction): void {
+    if (drugOrders.some(changedBy)) this.active.delete(patientUuid)
+  }
+
+  private of(patientUuid: string) {
+    const known = this.active.get(patientUuid)
+    if (known) return known
+    const { constants, http } = this.services
+    const options = { params: { patientUuid }, fresh: true, patience: PATIENCE, accepts: isList }
+    const answer = http
+      .get<readonly DrugOrderRecord[]>(`${constants.zanvikDrugOrderUrl}/active`, options)
+      .then(({ data }) => data)
+    this.active.set(patientUuid, answer)
+    answer.catch(() => this.active.delete(patientUuid))
+    return answer
+  }
+}
