@@ -132,10 +132,13 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
     await onDay(25)
     await saveAndSend()
     expect(days('Tea')).toEqual([[0, 5, 1]])
+    // Older servers take no change of what has run out: the new dose goes on from there.
+    const changed = habits.judgesAsOfDay ? 0 : begun + 14
     expect(days('Doxycycline')).toEqual([
-      [begun, begun + 14, 1],
-      [begun + 14, 14, 2],
+      [begun, changed, 1],
+      [changed, 14, 2],
     ])
+    expect(days('Omeprazole')).toEqual([[begun, habits.judgesAsOfDay ? 0 : begun + 28, 1]])
   })
 
   it('so does a change that was to end before the drug itself did', async () => {
@@ -154,14 +157,19 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
     expect(['Tea', 'Doxycycline', 'Omeprazole'].map(days)).toEqual([
       [[0, 5, 1]],
       [
-        [begun, begun + 14, 1],
+        [begun, habits.judgesAsOfDay ? 0 : begun + 14, 1],
         [0, 2, 2],
       ],
-      [[begun, begun + 28, 1]],
+      habits.judgesAsOfDay
+        ? [
+            [begun, 0, 1],
+            [0, 0, 1],
+          ]
+        : [[begun, begun + 28, 1]],
     ])
   })
 
-  it('a change that only let such a drug end earlier leaves it taken once', async () => {
+  it('a change that only let such a drug end earlier leaves nothing taken twice', async () => {
     const { actions, entry } = doctor.board
     actions.revise(doctor.saved('Doxycycline'))
     entry.form.setNumber('duration', 2)
@@ -169,7 +177,11 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
     expect([await doctor.save(), doctor.errors]).toEqual([true, []])
     await onDay(25)
     await saveAndSend()
-    expect(days('Doxycycline')).toEqual([[begun, begun + 14, 1]])
+    const shortened = [
+      [begun, 0, 1],
+      [0, 2, 1],
+    ]
+    expect(days('Doxycycline')).toEqual(habits.judgesAsOfDay ? shortened : [[begun, begun + 14, 1]])
   })
 
   it.each([
@@ -344,6 +356,29 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
     expect(await doctor.save()).toBe(true)
     await onDay(0)
     await sendAllBut(hospital.habits.judgesAsOfDay)
+  })
+
+  it('a drug that a colleague has given since its day waits, though the server would give both', async () => {
+    await onDay(-3)
+    await doctor.add('"Tea"', { days: 30 })
+    await doctor.add('"Honey"')
+    doctor.revise('Omeprazole', 2)
+    expect(await doctor.save()).toBe(true)
+    const { hospital, journal } = doctor.device.server
+    const nurse = hospital.accounts.find(({ username }) => username === 'nurse')
+    const [known] = ordersAt(doctor.device.server, PATIENT)
+    const tea = { ...known, uuid: null, action: 'NEW', drug: null, drugNonCoded: 'Tea', dateActivated: null } as const
+    const drugOrders = [{ ...tea, scheduledDate: null, concept: { uuid: conceptUuid('Other Medicine') } }]
+    backAt(
+      addDays(today, -1),
+      () => nurse && hospital.saveEncounter({ encounterUuid: '', patientUuid: PATIENT, drugOrders }, nurse),
+    )
+    await onDay(0)
+    journal.clear()
+    await sendAllBut(true)
+    expect(days('Tea')).toHaveLength(1)
+    // Once, and again after a change has arrived.
+    expect(journal.sentTo('drugOrders/active').length).toBeLessThanOrEqual(2)
   })
 
   it('a drug that is typed in other letters is the same', async () => {

@@ -59,6 +59,8 @@ a colleague              | stopped it  | yours            | overtaken     | none
  * What becomes of drug orders that are saved but not sent, when somebody else changes the drug at the server first. They
  * are `sent`, or `left out`, because they have nothing left to say. Or each `waits`, marked as refused by the server, until
  * somebody has settled it.
+ * Before it sends an order of an earlier day, the device asks the server who has done what. A change of such a day is sent also
+ * when the drug has run out since.
  */
 const RULES_OF_SENDING = `
 before yours is sent     | others have | you prescribed it| you revised it| you stopped it
@@ -249,12 +251,20 @@ describe('The time of a drug', () => {
   it.each([
     ['the same', FIRST, 'left out'],
     ['another', YOURS, 'waits'],
-  ])('of a drug that has run out can no longer be shortened, with %s dose', (_, dose, expected) => {
-    const before = sent([daysAgo(6, 'earlier', tea(FIRST))])
-    const [shown = {}] = before.flatMap(drugOrdersOf)
-    const [, stored] = save(before, daysAgo(4, 'yours', replacementOf(shown, { ...tea(dose), duration: 2 })))
-    expect(stored && fateOf(stored, before)).toBe(expected)
-  })
+  ])(
+    'of a drug that has run out since is shortened; with %s dose that is %s once the server has refused it',
+    (_, dose, expected) => {
+      const before = sent([daysAgo(6, 'earlier', tea(FIRST))])
+      const [shown = {}] = before.flatMap(drugOrdersOf)
+      const [, stored] = save(before, daysAgo(4, 'yours', replacementOf(shown, { ...tea(dose), duration: 2 })))
+      if (!stored) throw new Error('Nothing was saved')
+      const refused = stored.drugOrders?.map(({ localUuid }) => localUuid)
+      expect([stored, withoutSettled(stored, before, refused)].map(each => fateOf(each, before))).toEqual([
+        'sent',
+        expected,
+      ])
+    },
+  )
 
   it('ends when it was stopped, also in a consultation that is dated back further', () => {
     const before = sent([daysAgo(5, 'earlier', tea(FIRST))])

@@ -30,16 +30,14 @@ export function isGivenMeanwhile(
 ): boolean {
   const now = DateUtil.now()
   const isActive = (order: DrugOrderRecord) => active.some(({ uuid }) => uuid === order.uuid)
-  const hasEnded = (order: DrugOrderRecord) =>
-    !isStop(order) &&
-    !order.dateStopped &&
-    isBefore(order.effectiveStartDate, now) &&
-    !isBefore(order.effectiveStopDate, now)
+  const presentOf = (order: DrugOrderRecord) => {
+    const isKnown = !order.uuid || isStop(order) || order.dateStopped || isActive(order)
+    if (isKnown || !isBefore(order.effectiveStartDate, now)) return [order]
+    return isBefore(order.effectiveStopDate, now) ? [] : [{ ...order, voided: true }]
+  }
   const asAtServer = (encounter: EncounterTransaction) => ({
     ...encounter,
-    drugOrders: encounter.drugOrders?.map(order =>
-      order.uuid && !isActive(order) && hasEnded(order) ? { ...order, voided: true } : order,
-    ),
+    drugOrders: encounter.drugOrders?.flatMap(presentOf),
   })
   const known = encounters.flatMap(({ drugOrders = [] }) => drugOrders.map(({ uuid }) => uuid))
   const others = { ...stored, encounterUuid: '', drugOrders: active.filter(({ uuid }) => !known.includes(uuid)) }

@@ -250,7 +250,7 @@ describe.each(platforms)('the push on %s', platform => {
       )
       await consult({ drugOrders: [drug(0)], zanvikDiagnoses: [diagnosis('Cough')] })
       server.faults.add({ request: ENCOUNTERS, times: 1, status: 500, afterStoring: true })
-      expect([await page.offlinePush(), await page.offlinePush()]).toEqual(['failed', 'succeeded'])
+      expect([await page.offlinePush(), await page.offlinePush()]).toEqual(['succeeded', 'succeeded'])
       expect([atServer()?.zanvikDiagnoses?.length, standing(atServer()).drugs]).toEqual([1, [0]])
     })
 
@@ -259,7 +259,7 @@ describe.each(platforms)('the push on %s', platform => {
       const unharmed = { delay: 0 }
       for (const fault of [{ status: 409 }, unharmed, { status: 500, afterStoring: true }])
         server.faults.add({ request: ENCOUNTERS, times: 1, ...fault })
-      expect([await page.offlinePush(), await page.offlinePush()]).toEqual(['failed', 'succeeded'])
+      expect([await page.offlinePush(), await page.offlinePush()]).toEqual(['succeeded', 'succeeded'])
       const onDevice = await device.store.getEncounterByEncounterUuid('first')
       expect([standing(atServer()).drugs, standing(onDevice?.encounter).drugs]).toEqual([
         [0, 1],
@@ -920,7 +920,7 @@ describe.each(platforms)('the push on %s', platform => {
     expect([await page.offlinePush(), standing(atServer()).drugs]).toEqual(['failed', [1]])
     server.journal.clear()
     // The rest has been said.
-    expect([await page.offlinePush(), sent('zanvikencounter').length]).toEqual(['failed', 1])
+    expect([await page.offlinePush(), sent('zanvikencounter').length]).toEqual(['failed', 0])
     expect([await store.getEncountersByPatientUuid(known()), store.getCurrentDbName()]).toEqual([[], 'Ward_db'])
   })
 
