@@ -259,7 +259,7 @@ describe('The time of a drug', () => {
       const [, stored] = save(before, daysAgo(4, 'yours', replacementOf(shown, { ...tea(dose), duration: 2 })))
       if (!stored) throw new Error('Nothing was saved')
       const refused = stored.drugOrders?.map(({ localUuid }) => localUuid)
-      expect([stored, withoutSettled(stored, before, refused)].map(each => fateOf(each, before))).toEqual([
+      expect([stored, withoutIdleDrugEnds(stored, before, refused)].map(each => fateOf(each, before))).toEqual([
         'sent',
         expected,
       ])
