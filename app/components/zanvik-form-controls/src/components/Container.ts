@@ -197,8 +197,21 @@ export class Container {
 
   /** The tree in which one instance has changed. A picture or film is followed by room for the next. */
   protected takeIn(changed: ControlRecord, record: ControlRecord, isNewValue: boolean): void {
-    const grown = record.showAddMore ? withRoomForMedia(changed, getBrothers(changed, record.formFieldPath)) : changed
-    this.change(grown, isNewValue ? [record] : [], grown === changed ? {} : this.addedNotice(record.key))
+    const kept = this.state.marked ? changed : this.firstTaken(changed, record)
+    const grown = record.showAddMore ? withRoomForMedia(kept, getBrothers(kept, record.formFieldPath)) : kept
+    this.change(grown, isNewValue ? [record] : [], grown === kept ? {} : this.addedNotice(record.key))
+  }
+
+  /**
+   * What the person enters first outlives the scripts of the controls whose error marks it brings into view, unless they
+   * hide or lock it.
+   */
+  private firstTaken(changed: ControlRecord, { key, value, errors }: ControlRecord): ControlRecord {
+    const revealed = this.react(changed, [])
+    this.state = { ...this.state, marked: true }
+    return update(revealed, key, record =>
+      record.hidden || !record.enabled ? record : record.merge({ value, errors }),
+    )
   }
 
   protected readonly onControlAdd = (key: string): void => {

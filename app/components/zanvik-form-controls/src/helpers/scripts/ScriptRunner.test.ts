@@ -147,6 +147,19 @@ describe('scripts of a form', () => {
     expect(values()).toMatchObject({ '3-0': 6 })
   })
 
+  it('of controls that are still to be filled in leave what the person enters first, unless they hide or lock it', () => {
+    const script = (more = '') =>
+      onValueChange(`form => { const b = form.getById(2); b.setValue(form.getById(1).getValue()); ${more} }`)
+    const firstEntry = (more?: string) => {
+      const controls = [anObs(1, 'Numeric', { ...script(more), flags: { mandatory: true } }), anObs(2, 'Numeric')]
+      const { values, onValueChanged } = run('', controls)
+      onValueChanged(path('2-0'), { value: '1' })
+      return values()
+    }
+    expect(firstEntry()).toEqual({ '2-0': '1' })
+    expect([firstEntry('b.setHidden(true)'), firstEntry('b.setEnabled(false)')]).toEqual([{}, {}])
+  })
+
   it('change nothing of a recorded form as it is opened, but show and lock by what is recorded', () => {
     const doubled = onValueChange('form => { const b = form.getById(2); b.setValue(form.getById(1).getValue() * 2) }')
     const tooHigh = 'form.getById(2).getValue() > 20'
