@@ -30,6 +30,10 @@ refill; stop next                                  | 10×1
 refill; stop tomorrow                              | 4×1
 refill; revise 2                                   | 3×1 10×2
 refill; revise 2, undo next                        | 3×1 10×2 10×1
+refill; revise 2 tomorrow                          | 4×1 10×2
+revise 2 tomorrow, refill                          | 4×1 20×2
+refill; revise 2 next                              | 10×1 10×2
+refill; instruct tomorrow                          | 24×1
 refill; revise 2, remove                           | 20×1
 refill; revise 2; stop                             | 3×1
 refill; revise 2; refill; stop                     | 3×1
@@ -129,12 +133,13 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
       await send()
       await doctor.reload()
     }
-    const revise = (changes: { dose?: number; days?: number; notes?: string }) => {
+    const revise = (line: Line, { dose, days, start }: { dose?: number; days?: number; start?: Date }) => {
       const { actions, entry } = doctor.board
-      actions.revise(tea(0))
-      if (changes.dose) entry.form.setNumber('dose', changes.dose)
-      if (changes.days) entry.form.setNumber('duration', changes.days)
-      if (changes.notes) entry.form.set('additionalInstructions', changes.notes)
+      actions.revise(line)
+      if (dose) entry.form.setNumber('dose', dose)
+      else entry.form.set('additionalInstructions', 'With honey')
+      if (days) entry.form.setNumber('duration', days)
+      if (start) entry.form.startOn(start)
       entry.add()
       expect(entry.alreadyActiveSimilarOrder?.getDescription()).toBeUndefined()
     }
@@ -148,11 +153,12 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
         if (step.endsWith('behind')) doctor.board.entry.refillConflictingDrug()
         return
       }
-      const line = tea(which === 'next' ? -1 : 0)
+      const line = tea(step.endsWith('next') ? -1 : 0)
+      const start = step.endsWith('tomorrow') ? addDays(DateUtil.today(), 1) : undefined
       if (step === 'refill all') actions.refillAll(doctor.recent.filter(each => each.getDisplayName() === TEA))
       else if (what === 'refill') actions.refill(line)
-      else if (what === 'revise') revise({ dose: Number(which), days })
-      else if (what === 'instruct') revise({ notes: 'With honey', days })
+      else if (what === 'revise') revise(line, { dose: Number(which), days, start })
+      else if (what === 'instruct') revise(line, { days, start })
       else if (what === 'undo') actions.undoDiscontinue(line)
       else if (what === 'remove') for (const each of [...doctor.lines]) newOrders.remove(each)
       else if (what === 'colleague') await colleagueRefills()
