@@ -42,6 +42,9 @@ revise 2; revise 3, refill                         | 3×1 20×3
 refill; instruct                                   | 23×1
 refill; refill next; instruct                      | 33×1
 refill; instruct for 3 days                        | 16×1
+refill; next day, revise 2                         | 4×1 10×2
+refill; next day, stop                             | 4×1
+revise 2; next day, refill                         | 3×1 20×2
 stop, refill all                                   | 3×1
 stop tomorrow                                      | 4×1
 stop; prescribe 2                                  | 3×1 10×2
@@ -151,6 +154,11 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
       if (what === 'prescribe') {
         await doctor.add(`"${TEA}"`, { dose: Number(which), days: 10 })
         if (step.endsWith('behind')) doctor.board.entry.refillConflictingDrug()
+        return
+      }
+      if (step === 'next day') {
+        doctor.device.time = addDays(DateUtil.now(), 1)
+        await doctor.reload()
         return
       }
       const line = tea(step.endsWith('next') ? -1 : 0)

@@ -64,12 +64,15 @@ export class EncounterService implements EncounterDomainService {
     return eventQueue.saveTogether(async save => {
       const store = (each: EncounterTransaction) =>
         save({ type: 'encounter', encounterUuid: each.encounterUuid, dbName }, () => local.create(each))
-      // One that is refused must be so before anything is stored.
-      for (const other of others) await local.merge(other)
-      // A save that breaks off in between can be made again: what stands already is left alone.
-      const answer = await store({ ...saved, drugOrders: drugOrders?.filter(order => !stops.includes(order)) })
+      const own = { ...saved, drugOrders: drugOrders?.filter(order => !stops.includes(order)) }
+      // What is refused must be so before anything is stored.
+      const changed: EncounterTransaction[] = []
+      for (const other of others) changed.push((await local.merge(other, changed)).merged)
+      if (others.length) await local.merge(own, changed)
+      // A new dose may take the place of an order that goes. A save that breaks off in between can be made again: what
+      // stands already is left alone.
       for (const other of others) await store(other)
-      return answer
+      return store(own)
     })
   }
 

@@ -42,16 +42,20 @@ export class OfflineEncounterServiceStrategy {
     return { data: merged }
   }
 
-  /** What a save makes of the stored encounter. Fails, as the save would, with a `SaveRefusal`. */
-  async merge(encounter: EncounterTransaction) {
+  /**
+   * What a save makes of the stored encounter. Fails, as the save would, with a `SaveRefusal`. `changed` are encounters as
+   * the same save is going to leave them.
+   */
+  async merge(encounter: EncounterTransaction, changed: readonly EncounterTransaction[] = []) {
     const { mergeSavedEncounter } = await import('../../domain/encounterMerge')
+    const present = (uuid: string) => changed.findLast(({ encounterUuid }) => encounterUuid === uuid)
     const [stored, others] = await Promise.all([
-      this.getStored(encounter.encounterUuid),
+      present(encounter.encounterUuid) ?? this.getStored(encounter.encounterUuid),
       encounter.drugOrders?.length
         ? this.getEncountersByPatientUuid(encounter.patientUuid, { withoutObservations: true })
         : [],
     ])
-    const encounters = others.map(other => other.encounter)
+    const encounters = others.map(other => present(other.encounter.encounterUuid) ?? other.encounter)
     return { stored, merged: plain(mergeSavedEncounter(stored, encounter, encounters)) }
   }
 
