@@ -60,6 +60,19 @@ it('takes a changed definition: new captions, places, checks and scripts around 
   expect(form.getValue().observations[0]).toMatchObject({ value: 'by the new script' })
 })
 
+it('takes a definition that its page has changed in place, but records nothing under another concept', () => {
+  document.body.innerHTML = '<div id="vitals"></div>'
+  const definition = aForm([anObs(1)])
+  const form = renderWithControls(definition, [saved('1-0', 'typed')], 'vitals')
+  Object.assign(definition.controls[0] as object, {
+    label: { value: 'Remarks' },
+    concept: { name: 'Another', uuid: 'another', datatype: 'Text' },
+  })
+  act(() => void renderWithControls(definition, [], 'vitals'))
+  expect(screen.getByLabelText('Remarks')).toHaveProperty('value', 'typed')
+  expect(form.getState().data.children?.[0]?.control?.concept).toMatchObject({ uuid: 'concept-1' })
+})
+
 const drawn = vi.fn()
 /** Never content, and says so whenever it is drawn. */
 class Strict extends Component<DatatypeProps> {

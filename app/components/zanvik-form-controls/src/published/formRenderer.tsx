@@ -2,6 +2,7 @@ import { flushSync } from 'react-dom'
 import { createRoot, type Root } from 'react-dom/client'
 import type { Container, ContainerProperties, FormSettings } from '../components/Container'
 import { Form } from '../components/Form'
+import { plainCopy } from '../helpers/scripts/plainCopy'
 import { HostContainer } from './HostContainer'
 import { hostServices } from './host'
 
@@ -27,7 +28,8 @@ export function renderWithControls(...given: RenderArguments): Container {
   const [metadata, observations, nodeId, collapse, patient, validateForm, , translations] = given
   const element = document.getElementById(nodeId)
   if (!element) throw new Error(`The page has no element "${nodeId}" to show a form in`)
-  const settings = { metadata, collapse, patient, validateForm, translations }
+  // The page may change its definition in place and show it again.
+  const settings = { metadata: plainCopy(metadata), collapse, patient, validateForm, translations }
   const shown = mounted.get(element)
   if (shown) {
     shown.container.setProperties(settings)
