@@ -73,13 +73,19 @@ it.each(platforms)(
   },
 )
 
-it('a village that is typed in full counts as picked where the list knows it once, and an unknown one changes no other', async () => {
+it('a village that is typed in full counts as picked where the list knows it once, and changes no level that was chosen', async () => {
   const { pick, type, texts, where } = await anAddress(false)
   await pick('cityVillage', 'Banj')
   await type('cityVillage', 'khet (upper) ')
   expect([texts(), where('isIllegal')]).toEqual([['Khet (Upper)', 'Kafal', 'Lower District', 'Zanvaria'], []])
   await type('cityVillage', 'Khet')
   expect([texts(), where('isIllegal')]).toEqual([['Khet', 'Kafal', 'Lower District', 'Zanvaria'], []])
+  await pick('countyDistrict', 'Bura')
+  await type('cityVillage', 'Banjkot')
+  expect(texts()).toEqual(['Banjkot', 'Buransi', 'Lower District', 'Zanvaria'])
+  await pick('cityVillage', 'Banj')
+  await type('cityVillage', 'Khet (Upper)')
+  expect(texts()).toEqual(['Khet (Upper)', 'Kafal', 'Lower District', 'Zanvaria'])
 })
 
 it('from the top down, a strict level waits for the one above, and is searched under it', async () => {

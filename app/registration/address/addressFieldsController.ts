@@ -30,6 +30,8 @@ export class AddressFieldsController {
   private readonly selectedUuid = new Map<string, string>()
   /** The field that was typed into last, until its text is chosen or looked up. */
   private typedField: string | undefined
+  /** What was typed or picked in its own field. The others have come from a saved address, or with a place below them. */
+  private readonly ownFields = new Set<string>()
 
   constructor(
     private readonly services: Pick<RegistrationServices, 'addressHierarchyService' | 'settings'>,
@@ -93,11 +95,12 @@ export class AddressFieldsController {
   /** Every change of a level's text, typed or picked. */
   readonly change = action((field: string, text: string) => {
     this.typedField = field
+    this.ownFields.add(field)
     this.address[field] = this.isTopDown && !text ? null : text
     this.clearFields(field)
   })
 
-  /** A name that was typed in full counts as picked, if only one place has it. */
+  /** A name that was typed in full counts as picked, if only one place has it and none above was chosen otherwise. */
   readonly takeTyped = shareCall(async () => {
     const { typedField: field } = this
     const text = field && this.textOf(field)
@@ -106,8 +109,20 @@ export class AddressFieldsController {
     const typed = withoutAccents(text.trim())
     const places = this.getAddressDataResults(await this.getAddressEntryList(field, text))
     const [place, ...others] = places.filter(({ value }) => withoutAccents(value) === typed)
-    if (place && others.length === 0 && this.textOf(field) === text) this.addressFieldSelected(field, place)
+    if (place && others.length === 0 && this.textOf(field) === text && this.liesWhereChosen(field, place))
+      this.addressFieldSelected(field, place)
   })
+
+  /** Another block may have a village of this name, which the list lacks. */
+  private liesWhereChosen(field: string, { addressField: entry }: AddressSuggestion): boolean {
+    let place = entry.parent
+    for (const { addressField: level } of this.above(field)) {
+      const text = this.ownFields.has(level) && this.textOf(level).trim()
+      if (place && text && withoutAccents(text) !== withoutAccents(place.name)) return false
+      place = place?.parent
+    }
+    return true
+  }
 
   /**
    * Follows the change that the pick has made. The levels above take the names of the place's parents, and clear
@@ -119,6 +134,7 @@ export class AddressFieldsController {
     let place: AddressMatch | null | undefined = entry
     for (const filled of [field, ...this.above(field).map(level => level.addressField)]) {
       if (!place) return
+      if (filled !== field) this.ownFields.delete(filled)
       this.address[filled] = place.name
       this.selectedValue[filled] = place.name
       place = place.parent
