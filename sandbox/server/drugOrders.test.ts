@@ -2,7 +2,7 @@ import { describe, expect, it, vi } from 'vitest'
 import type { DrugOrderRecord } from '../../app/common/records/encounter'
 import { createServer } from '.'
 import { clock, day } from './hospital/dates'
-import { type Habits, otherHabits } from './hospital/habits'
+import { type Habits, otherHabits, standardHabits } from './hospital/habits'
 import { drugs } from './hospital/ordering/pharmacy'
 import { uuidOf } from './hospital/seed'
 
@@ -10,17 +10,17 @@ const now = new Date('2026-12-20T10:00:00Z')
 const at = (seconds: number) => new Date(Number(now) + seconds * 1000)
 const HOUR = 3600
 
-function aPharmacy(habits?: Partial<Habits>) {
+function aPharmacy(habits?: Partial<Habits>, secondsAgo = HOUR) {
   const { hospital } = createServer({ patients: 1, habits })
   const patientUuid = hospital.population.at(0).uuid
   const [doctor] = hospital.accounts
   if (!doctor) throw new Error('The hospital has no doctor')
   vi.spyOn(clock, 'now').mockReturnValue(now)
   let count = 0
-  /** In an encounter that began an hour ago. Answers its orders. */
+  /** In an encounter that began an hour ago, or so many seconds. Answers its orders. */
   return (...drugOrders: DrugOrderRecord[]) =>
     hospital.saveEncounter(
-      { encounterUuid: uuidOf('encounter', count++), patientUuid, encounterDateTime: at(-HOUR), drugOrders },
+      { encounterUuid: uuidOf('encounter', count++), patientUuid, encounterDateTime: at(-secondsAgo), drugOrders },
       doctor,
     )?.drugOrders ?? []
 }
@@ -88,6 +88,24 @@ describe('a drug order', () => {
     const [{ uuid: previousOrderUuid } = {}] = prescribe(tea({ dateActivated: at(-HOUR), autoExpireDate: at(-60) }))
     for (const action of ['REVISE', 'DISCONTINUE'] as const)
       expect(() => prescribe(tea({ action, previousOrderUuid }))).toThrow('already stopped')
+  })
+
+  it.each([
+    ['as of then', standardHabits],
+    ['as of now by older servers', otherHabits],
+  ])('of an earlier day is judged %s', (_, habits) => {
+    const DAY = day / 1000
+    const prescribe = aPharmacy(habits, 9 * DAY)
+    const [{ uuid: runOut } = {}] = prescribe(tea({ dateActivated: at(-8 * DAY) }))
+    const change = () =>
+      prescribe(tea({ action: 'DISCONTINUE', previousOrderUuid: runOut, dateActivated: at(-5 * DAY) }))
+    const beside = () => prescribe(tea({ dateActivated: at(-2 * DAY), duration: 5 }))
+    prescribe(tea({ dateActivated: at(-DAY) }))
+    if (habits.judgesAsOfDay) expect([change().length, beside().length]).toEqual([1, 1])
+    else {
+      expect(change).toThrow('already stopped')
+      expect(beside).toThrow('more.than.one')
+    }
   })
 
   it.each<[string, Partial<Habits>, number]>([
