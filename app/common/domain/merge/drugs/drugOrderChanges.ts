@@ -37,8 +37,10 @@ export const changedBy = ({ action, previousOrderUuid }: DrugOrderRecord): strin
  * tells that the server's clock is ahead.
  */
 export function afterItsOrder(change: DrugOrderRecord, order: DrugOrderRecord | undefined): DrugOrderRecord {
-  const [given, moment] = [order, change].map(({ dateActivated } = {}) => DateUtil.parse(dateActivated as DateValue))
+  const dateOf = (value: unknown) => DateUtil.parse(value as DateValue)
+  const [given, moment, start] = [order?.dateActivated, change.dateActivated, change.scheduledDate].map(dateOf)
   const first = given && overAfter(given)
   const isJustNow = first && Math.abs(Number(first) - Number(DateUtil.now())) <= 1000
-  return first && moment && moment < first && !isJustNow ? { ...change, dateActivated: first } : change
+  if (!first || !moment || moment >= first || isJustNow) return change
+  return { ...change, dateActivated: first, ...(start && start < first && { scheduledDate: first }) }
 }
