@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { otherHabits as other, standardHabits as standard } from '../../../sandbox/server/hospital/habits'
+import { dayByDay, type Taken, takenAtServer, takenByList } from '../../../tests/treatment/days'
 import { nameOf, ordersAt } from '../../../tests/treatment/records'
 import type { DrugOrderViewModel as Line } from '../../common/domain/orders/drugs/drugOrderViewModel'
 import type { DrugOrderRecord } from '../../common/records/encounter'
@@ -63,27 +64,10 @@ const scenes = SCENES.trim()
 const NOON = addSeconds(DateUtil.today(), 12 * 3600)
 const TEA = 'Tea'
 
-interface Taken {
-  readonly dose: number
-  readonly from: number
-  readonly to: number
-}
+const AFTERNOON = addSeconds(addDays(NOON, -3), 3 * 3600)
 
-/** What is taken on each day at three in the afternoon, as "3×1 10×2". */
-function dayByDay(orders: readonly Taken[]): string {
-  const doses = Array.from({ length: 45 }, (_, day) => {
-    const moment = Number(addSeconds(addDays(NOON, day - 3), 3 * 3600))
-    return orders.filter(({ from, to }) => from <= moment && moment <= to).reduce((sum, { dose }) => sum + dose, 0)
-  })
-  const end = doses.findLastIndex(Boolean) + 1
-  const runs: [number, number][] = []
-  for (const dose of doses.slice(0, end)) {
-    const run = runs.at(-1)
-    if (run?.[1] === dose) run[0] += 1
-    else runs.push([1, dose])
-  }
-  return runs.map(run => run.join('×')).join(' ')
-}
+/** What is taken on each day at three in the afternoon. */
+const told = (orders: readonly Taken[]) => dayByDay(orders, AFTERNOON, 45)
 
 const places = [
   ['online', 'online', false],
@@ -191,23 +175,13 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
         await save()
       }
       const soon = DateUtil.now()
-      const shown = ofTea().map(line => ({
-        dose: Number(line.savedOrder?.dosingInstructions?.dose),
-        from: Number(line.effectiveStartDate),
-        to: Number(line.effectiveStopDate),
-      }))
+      const shown = takenByList(ofTea())
       await send()
-      const stored = ordersAt(doctor.device.server, PATIENT)
-        .filter(order => nameOf(order) === TEA && order.action !== 'DISCONTINUE')
-        .map(({ dateStopped, dosingInstructions, effectiveStartDate, effectiveStopDate }) => ({
-          dose: Number(dosingInstructions?.dose),
-          from: Number(effectiveStartDate),
-          to: Number(dateStopped ?? effectiveStopDate),
-        }))
-      expect(dayByDay(stored)).toBe(expected)
+      const stored = takenAtServer(ordersAt(doctor.device.server, PATIENT).filter(order => nameOf(order) === TEA))
+      expect(told(stored)).toBe(expected)
       // The list tells of today and what is to come.
       const ahead = (orders: readonly Taken[]) =>
-        dayByDay(
+        told(
           orders
             .filter(({ to }) => to > Number(soon))
             .map(order => ({ ...order, from: Math.max(order.from, Number(soon)) })),

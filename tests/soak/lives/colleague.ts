@@ -1,4 +1,5 @@
 import { withoutVoided } from '../../../app/common/domain/merge/observations/observationContent'
+import { overAfter } from '../../../app/common/domain/orders/drugs/drugTimes'
 import { drugOrdersOf, isRunning } from '../../../app/common/domain/orders/drugs/savedOrders'
 import type { DrugOrderRecord, EncounterTransaction, ObservationRecord } from '../../../app/common/records/encounter'
 import type { SandboxServer } from '../../../sandbox/server'
@@ -8,11 +9,13 @@ import type { Dice } from '../../../sandbox/server/hospital/seed'
 import { Refusal } from '../../../sandbox/server/http/answers'
 import { drugKey, standing, subjectOf } from '../facts'
 import type { Change } from '../ledger'
-import { DRUGS } from './seat'
+import { aheadOf, DAYS_GIVEN, DRUGS, isAhead } from './drugs'
+import { factsOfLife } from './expectations'
 
 const SESSION = 3_600_000
 const MEASURED = conceptOf('Platelet Count')
 const FEE = conceptOf('Registration Fee')
+const changeOf = ({ uuid }: DrugOrderRecord, action: DrugOrderRecord['action']) => ({ action, previousOrderUuid: uuid })
 const DOSING = {
   doseUnits: 'Tablet(s)',
   route: 'Oral',
@@ -32,23 +35,33 @@ export class Colleague {
     private readonly patientUuid: string,
   ) {}
 
-  /** Gives a drug, or changes or stops what the patient is given of it. Answers nothing when the server refuses that. */
-  prescribe(dice: Dice, change: number): Change | undefined {
-    const now = clock.now()
+  /** Gives a drug, or changes, refills or stops it, and tells what is taken now and later. The server may refuse it. */
+  prescribe(dice: Dice, change: number): readonly Change[] {
     const name = dice.pick(DRUGS)
-    const old = this.runningOrders().find(order => drugKey(order) === name)
-    const isStopped = old !== undefined && dice.chance(0.4)
-    const isTaken = this.save({
-      drugNonCoded: name,
-      duration: 60,
-      durationUnits: 'Day(s)',
-      dosingInstructions: { ...DOSING, dose: change },
-      ...(old && { action: isStopped ? 'DISCONTINUE' : 'REVISE', previousOrderUuid: old.uuid }),
-      ...(isStopped && { dateStopped: now }),
-    })
-    return isTaken
-      ? { subject: subjectOf(this.patientUuid, 'drug', name), change: isStopped ? undefined : change }
-      : undefined
+    const before = this.given(name)
+    const orders = this.runningOrders().filter(order => drugKey(order) === name)
+    const [taken, refill] = [orders.find(order => !isAhead(order)), orders.find(isAhead)]
+    const order = { drugNonCoded: name, duration: DAYS_GIVEN, durationUnits: 'Day(s)' }
+    const dosingInstructions = { ...DOSING, dose: change }
+    const stop = (old: DrugOrderRecord) =>
+      this.save({ ...order, dosingInstructions, ...changeOf(old, 'DISCONTINUE'), dateStopped: clock.now() })
+    const isStopped = taken === undefined ? refill !== undefined : dice.chance(0.3)
+    if (taken && !refill && !isStopped && dice.chance(0.4)) {
+      const scheduledDate = overAfter(new Date(Number(taken.effectiveStopDate)))
+      this.save({ ...order, dosingInstructions: taken.dosingInstructions, scheduledDate })
+    } else {
+      if (refill) stop(refill)
+      if (taken && isStopped) stop(taken)
+      if (!isStopped) this.save({ ...order, dosingInstructions, ...(taken && changeOf(taken, 'REVISE')) })
+    }
+    const changes = this.given(name)
+    return changes.some((now, at) => now.change !== before[at]?.change) ? changes : []
+  }
+
+  private given(drug: string): Change[] {
+    const facts = factsOfLife(this.patientUuid, this.server.hospital.encounters.of(this.patientUuid))
+    const subjects = [drug, aheadOf(drug)].map(what => subjectOf(this.patientUuid, 'drug', what))
+    return subjects.map(subject => ({ subject, change: facts.find(fact => fact.subject === subject)?.change }))
   }
 
   /** Measures something for the doctor, in his latest encounter; nothing as long as the server has none. */

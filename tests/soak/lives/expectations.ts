@@ -5,6 +5,7 @@ import { DateUtil, type DateValue } from '../../../app/common/util/dates/dateUti
 import { compare, type Finding } from '../comparison'
 import { drugKey, type Fact, factsOfEncounter, standing } from '../facts'
 import type { Change } from '../ledger'
+import { aheadOf, isAhead } from './drugs'
 
 /** The number of the change that stands, or nothing after something was taken back. */
 type Outcome = number | undefined
@@ -16,14 +17,16 @@ interface Subject {
   readonly by: unknown
 }
 
-/** What the patient is given now, whichever encounter says so, and what stands in each encounter. */
+/** What the patient is given now and later, whichever encounter says so, and what stands in each encounter. */
 export function factsOfLife(patientUuid: string, encounters: readonly EncounterTransaction[]): Fact[] {
   const orders = encounters.flatMap(encounter => {
     // The medication tab lists what the server refuses, until somebody has settled it.
     const refused = refusedDrugOrders(encounter, encounters)
     return drugOrdersOf({ ...encounter, drugOrders: encounter.drugOrders?.filter(order => !refused.includes(order)) })
   })
-  const drugOrders = standing(orders).filter(order => isRunning(order, new Date()))
+  const drugOrders = standing(orders)
+    .filter(order => isRunning(order, new Date()))
+    .map(order => (isAhead(order) ? { ...order, drugNonCoded: aheadOf(drugKey(order)) } : order))
   return [
     ...encounters.flatMap(each => factsOfEncounter({ ...each, patientUuid: each.encounterUuid, drugOrders: [] })),
     ...factsOfEncounter({ encounterUuid: '', patientUuid, drugOrders }),
@@ -47,6 +50,7 @@ export function wasTakenSince(
     order =>
       order.action !== 'DISCONTINUE' &&
       !given.includes(order) &&
+      !isAhead(order) &&
       Number(DateUtil.parse(order.effectiveStopDate as DateValue)) > Number(start),
   )
 }

@@ -9,6 +9,7 @@ import type { Change } from '../ledger'
 import { TROUBLES } from '../network'
 import { Clerk } from './clerk'
 import { Colleague } from './colleague'
+import { comingDays } from './drugs'
 import { Expectations, factsOfLife, wasTakenSince } from './expectations'
 import { Seat } from './seat'
 import type { Wire } from './wire'
@@ -138,13 +139,13 @@ export class Life {
     this.tell(`${this.nameOf(seat)}: impression ${change}`)
   }
 
-  private workElsewhere(work: (change: number) => Change | undefined): void {
+  private workElsewhere(work: (change: number) => Change | readonly Change[] | undefined): void {
     const before = this.atServer()
-    const change = work(this.nextNumber++)
-    if (!change) return
-    const known = before.find(({ subject }) => subject === change.subject)?.change
-    this.expectations.changedAtServer(this.colleague, change, known)
-    this.tell(`colleague: ${change.subject} ${change.change}`)
+    for (const change of [work(this.nextNumber++) ?? []].flat()) {
+      const known = before.find(({ subject }) => subject === change.subject)?.change
+      this.expectations.changedAtServer(this.colleague, change, known)
+      this.tell(`colleague: ${change.subject} ${change.change}`)
+    }
   }
 
   /** Answers whether everything went well. */
@@ -172,6 +173,15 @@ export class Life {
       ...this.expectations.check(await this.onDevice(), 'the device'),
       ...this.expectations.check(this.atServer(), 'the server'),
     )
+    await this.compareComingDays(this.windows[0])
+  }
+
+  private async compareComingDays(seat: Seat): Promise<void> {
+    await seat.open()
+    const orders = this.server.hospital.encounters.of(this.patientUuid).flatMap(({ drugOrders = [] }) => drugOrders)
+    for (const [listed, stored] of comingDays(seat.prescriber, orders))
+      if (listed !== stored)
+        this.findings.push({ harm: 'lost', text: `The coming days on the device: ${listed}; at the server: ${stored}` })
   }
 
   private async storedEncounters() {

@@ -10,15 +10,15 @@ import type { Dice } from '../../../sandbox/server/hospital/seed'
 import type { TestDevice } from '../../device/testDevice'
 import { diagnosisKey, noteOf, subjectOf } from '../facts'
 import type { Change } from '../ledger'
+import { prescribe } from './drugs'
 import type { Entered, Workplace } from './workplace'
 
 const TAKEN_BACK = 0.3
 const DIAGNOSES = ['Tired', 'Thin']
 const TESTS = ['Haemoglobin', 'Urea'].map(conceptOf)
 const IMPRESSION = conceptOf('Impression')
-export const DRUGS = ['Ginger tea', 'Honey']
 
-type Enter = (seat: Seat, dice: Dice, change: number) => Promise<Entered | undefined> | Entered | undefined
+type Enter = (seat: Seat, dice: Dice, change: number) => Entered
 
 /** Each window asks questions of its own first: two answers that nobody has seen together both stand. */
 const observe: Enter = ({ consultation, questions }, dice, change) => {
@@ -54,24 +54,6 @@ const orderTests: Enter = ({ consultation }, dice, change) => {
     consultation.orders.find(each => each.isStanding && each.concept.uuid === concept.uuid)?.setNote(noteOf(change))
   }
   return { kind: 'test', what: concept.uuid, change: isWithdrawn ? undefined : change }
-}
-
-const prescribe: Enter = async ({ prescriber }, dice, change) => {
-  const name = dice.pick(DRUGS)
-  const { actions, tab } = prescriber.board
-  const old = tab.saved.find(line => line.getDisplayName()?.startsWith(name))
-  const entered = { kind: 'drug', what: name, change } as const
-  if (!old) {
-    await prescriber.add(JSON.stringify(name), { dose: change, days: 60 })
-    return entered
-  }
-  if (actions.canStop(old) && (dice.chance(TAKEN_BACK) || !actions.canRevise(old))) {
-    await prescriber.stop(name)
-    return { ...entered, change: undefined }
-  }
-  if (!actions.canRevise(old)) return undefined
-  prescriber.revise(name, change)
-  return entered
 }
 
 /** A window in which the doctor has the consultation of a patient open. */
@@ -133,10 +115,8 @@ export class Seat implements Workplace {
 
   async enter(dice: Dice, change: number): Promise<readonly Entered[]> {
     const entries: Entered[] = []
-    for (const board of [observe, diagnose, orderTests, prescribe]) {
-      const entered = dice.chance(0.5) ? await board(this, dice, change) : undefined
-      if (entered) entries.push(entered)
-    }
+    for (const board of [observe, diagnose, orderTests]) if (dice.chance(0.5)) entries.push(board(this, dice, change))
+    if (dice.chance(0.5)) entries.push(...(await prescribe(this.prescriber, dice, change)))
     return entries
   }
 
