@@ -22,8 +22,6 @@ export const aheadOf = (drug: string) => `${drug} ahead`
 
 type Dose = number | undefined
 
-const isSet = <T>(value: T | false | undefined): value is T => value !== undefined && value !== false
-
 const doseOf = (line: Line | undefined): Dose => changesIn(line?.savedOrder?.dosingInstructions?.dose)[0]
 
 /** Gives a drug, or changes, refills or stops it, as the tab allows it, and tells what is taken now and later. */
@@ -46,41 +44,29 @@ export async function prescribe(prescriber: Prescriber, dice: Dice, change: numb
     edit()
     entry.add()
   }
-  const isOneDose = !refill || dose === later
-  const steps = [
-    taken &&
-      isOneDose &&
-      actions.canRevise(taken) &&
-      (() => {
+  const steps: (() => readonly Entered[] | Promise<readonly Entered[]>)[] = []
+  if (taken && actions.canRevise(taken) && (!refill || dose === later))
+    steps.push(
+      () => {
         revise(taken, () => entry.form.setNumber('dose', change))
         return entered(change, undefined)
-      }),
-    taken &&
-      isOneDose &&
-      actions.canRevise(taken) &&
-      (() => {
+      },
+      () => {
         revise(taken, () => entry.form.set('additionalInstructions', `Note of ${change}`))
         return entered(dose, later)
-      }),
-    taken &&
-      actions.canRefill(taken) &&
-      (() => {
-        actions.refill(taken)
-        return entered(dose, dose)
-      }),
-    taken &&
-      actions.canStop(taken) &&
-      (async () => {
-        await actions.discontinue(taken)
-        return entered(undefined, undefined)
-      }),
-    refill &&
-      actions.canStop(refill) &&
-      (async () => {
-        await actions.discontinue(refill)
-        return entered(dose, undefined)
-      }),
-  ].filter(isSet)
+      },
+    )
+  if (taken && actions.canRefill(taken))
+    steps.push(() => {
+      actions.refill(taken)
+      return entered(dose, dose)
+    })
+  for (const line of [taken, refill])
+    if (line && actions.canStop(line))
+      steps.push(async () => {
+        await actions.discontinue(line)
+        return entered(line === taken ? undefined : dose, undefined)
+      })
   return steps.length ? dice.pick(steps)() : []
 }
 

@@ -88,9 +88,14 @@ export function arrivedDiagnoses(posted?: Diagnoses, known: Diagnoses = [], atSe
   return posted?.filter(each => !each.existingObs && meanings.includes(meaningOf(each)))
 }
 
-/** Those that a post which the browser has sent twice has made for the second time. */
-export const repeatedDiagnoses = (posted: Diagnoses = [], atServer: Diagnoses = []) =>
-  posted
-    .filter(({ existingObs, voided }) => !existingObs && !voided)
+/**
+ * Those that a post which the browser has sent twice has made for the second time. One with another comment is made anew,
+ * too, in the place of the one that was edited.
+ */
+export function repeatedDiagnoses(posted: Diagnoses = [], atServer: Diagnoses = []) {
+  const standing = atServer.filter(({ voided }) => !voided)
+  return posted
+    .filter(({ existingObs, voided }) => !voided && !standing.some(each => each.existingObs === existingObs))
     .map(meaningOf)
-    .flatMap(meaning => atServer.filter(each => !each.voided && meaningOf(each) === meaning).slice(1))
+    .flatMap(meaning => standing.filter(each => meaningOf(each) === meaning).slice(1))
+}

@@ -601,6 +601,7 @@ describe.each(platforms)('the push on %s', platform => {
     const saves = [
       () => register(patient),
       () => consult({ zanvikDiagnoses: [diagnosis('Tired')] }),
+      () => consult({ zanvikDiagnoses: [{ ...diagnosis('Tired'), comments: 'Since Monday' }] }),
       () => consult({ drugOrders: [drug(0)] }),
     ]
     for (const save of saves) {
