@@ -1077,7 +1077,7 @@ describe.each(platforms)('prescribing on %s', platform => {
       await doctor.stop('Tea')
       expect(await doctor.save()).toBe(true)
       doctor.device.time = DateUtil.addSeconds(DateUtil.now(), 1)
-      expect(await doctor.device.synchronise()).toBe('succeeded')
+      expect(await doctor.device.synchronise()).toBe('failed')
       await expectAtServer('NEW Honey: 1 Tablet(s) Twice a day for 5 Day(s)', `NEW Tea${ofHers(30)}`)
     })
 
@@ -1116,7 +1116,7 @@ describe.each(platforms)('prescribing on %s', platform => {
       await (await doctor.reload()).stop('Metformin')
       expect(await doctor.save()).toBe(true)
       doctor.device.time = DateUtil.addSeconds(DateUtil.now(), 1)
-      expect(await doctor.device.synchronise()).toBe('succeeded')
+      expect(await doctor.device.synchronise()).toBe('failed')
       await expectAtServer('DISCONTINUE Metformin 500 mg Tablet')
     })
 

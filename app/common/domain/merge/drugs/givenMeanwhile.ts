@@ -1,6 +1,6 @@
 import type { DrugOrderRecord, EncounterTransaction } from '../../../records/encounter'
 import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
-import { refusedDrugOrders } from './drugEnds'
+import { refusedDrugOrders, withoutIdleDrugEnds } from './drugEnds'
 import { isStop } from './drugOrderChanges'
 
 type Orders = readonly DrugOrderRecord[]
@@ -41,8 +41,10 @@ export function isGivenMeanwhile(
   })
   const known = encounters.flatMap(({ drugOrders = [] }) => drugOrders.map(({ uuid }) => uuid))
   const others = { ...stored, encounterUuid: '', drugOrders: active.filter(({ uuid }) => !known.includes(uuid)) }
-  const names = datedBack(stored).map(({ localUuid }) => localUuid)
-  return refusedDrugOrders(asAtServer(stored), [...encounters.map(asAtServer), others]).some(({ localUuid }) =>
-    names.includes(localUuid),
-  )
+  const [present, all] = [asAtServer(stored), [...encounters.map(asAtServer), others]]
+  const namesIn = (orders: Orders = []) => orders.map(({ localUuid }) => localUuid)
+  const refused = namesIn(refusedDrugOrders(present, all))
+  // An end that others have forestalled is left out once the device has heard of it.
+  const kept = namesIn(withoutIdleDrugEnds(present, all).drugOrders)
+  return namesIn(datedBack(stored)).some(name => refused.includes(name) || !kept.includes(name))
 }
