@@ -37,7 +37,7 @@ test('a mother and her baby, in French on an upright tablet, from the desk to th
     await page.getByLabel("Father's or husband's name").fill('Mohan')
   }
   const chooseParent = async (name: string) => {
-    await page.getByText('Liens', { exact: true }).click()
+    await page.getByText('Entourage', { exact: true }).click()
     await page.getByLabel('Type de lien').first().selectOption('Parent')
     await page.getByLabel('Nom ou numéro').first().fill(name)
     await page.keyboard.press('Tab')
