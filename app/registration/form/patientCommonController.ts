@@ -92,6 +92,13 @@ export class PatientCommonController {
     )
   }
 
+  /** A change that comes from the server is no entry of the clerk's. */
+  follow(change: () => void): void {
+    const { isEdited } = this
+    change()
+    if (!isEdited) this.takeAsSaved()
+  }
+
   /** As date inputs take it. */
   get today(): string {
     return DateUtil.getDateWithoutTime(passingTime())

@@ -32,7 +32,12 @@ export class EditPatientController {
   start() {
     this.isShown = true
     void this.loading.run()
-    const ends = [this.leavePrompt.start(), followGivenNumbers(this.services, () => this.form?.patient)]
+    const numbers = followGivenNumbers(
+      this.services,
+      () => this.form?.patient,
+      change => this.form?.follow(change),
+    )
+    const ends = [this.leavePrompt.start(), numbers]
     return () => {
       this.isShown = false
       for (const end of [...ends, this.endForm]) end?.()

@@ -82,6 +82,31 @@ describe.each(platforms)('a patient on %s', platform => {
     expect((await desk.edit(uuid)).form.patient.primaryIdentifier).toMatchObject({ isUnconfirmed: false })
   })
 
+  it.each([
+    ['left alone', undefined, 'ZAN888111', false],
+    ['emptied', '', 'ZAN888111', false],
+    ['corrected', '888112', '888112', true],
+  ])(
+    'whose typed number the server takes while it is being %s has it on the open form',
+    async (_, typed, text, open) => {
+      const desk = await aDesk({ platform })
+      const screen = await desk.newPatient()
+      Object.assign(screen.form.patient.primaryIdentifier ?? {}, { hasOldIdentifier: true })
+      type(screen.form.patient.primaryIdentifier, '888111')
+      await screen.create()
+      const { form } = await desk.edit(screen.form.patient.uuid)
+      if (typed !== undefined) type(form.patient.primaryIdentifier, typed)
+      await desk.device.synchronise()
+      desk.page.pageEvents.emit('syncEnded', { result: 'succeeded' } as never)
+      // It is answered after the form's own question.
+      await desk.page.patientService.get(String(form.patient.uuid))
+      await vi.waitFor(() =>
+        expect(form.patient.primaryIdentifier).toMatchObject({ uuid: open ? undefined : expect.any(String), text }),
+      )
+      expect([form.patient.primaryIdentifier?.isUnconfirmed, form.isEdited]).toEqual([open, typed !== undefined])
+    },
+  )
+
   it('gets the next number although the hospital has replaced the source that was to make it', async () => {
     const desk = await aDesk({ platform })
     const screen = await desk.newPatient()
