@@ -38,6 +38,13 @@ function isJson(text: string): boolean {
   }
 }
 
+/** The server goes by what a form says of itself. */
+function otherwiseCalled([path, text]: readonly [string, string]): string[] {
+  const { name, version } = JSON.parse(text)
+  const file = `forms/${String(name).replaceAll(' ', '_')}_${version}.json`
+  return path === file ? [] : [`The form in ${path} is called "${name}", version ${version}.`]
+}
+
 /** Texts, and the signs between them. */
 const TOKEN = /"(?:[^"\\]|\\.)*"|[{}[\]:]/g
 
@@ -73,6 +80,7 @@ export function configurationRemarks(root: string): string[] {
   const records = [...files, ...overrides].filter(([path, text]) => path.endsWith('.json') && isJson(text))
   return [
     ...unread.map(path => `Nothing reads ${path}.`),
+    ...records.filter(([path]) => path.startsWith('forms/')).flatMap(otherwiseCalled),
     ...records.flatMap(([path, text]) =>
       repeatedIn(text).map(name => `"${name}" stands twice in ${path}: only the last one counts.`),
     ),

@@ -115,7 +115,9 @@ const IN_ORDER = {
 
 const ELSEWHERE = {
   'app.json': {
+    allowConsultationWhenNoOpenVisit: true,
     config: {
+      showFormDate: true,
       recentPatientsDuration: 'two weeks',
       quickPrints: 'no',
       conceptSetUI: {
@@ -153,10 +155,14 @@ const ELSEWHERE = {
   },
   'medication.json': {
     commonConfig: { doseFractions: [{ value: 5, label: '½' }] },
-    tabConfig: { few: { inputOptionsConfig: { hiddenFields: 'sos' } } },
+    tabConfig: { few: { showDoseFractions: true, inputOptionsConfig: { hiddenFields: 'sos', isDropdown: true } } },
   },
 }
 const TOLD = [
+  '"allowConsultationWhenNoOpenVisit" belongs in "config", in clinical/app.json',
+  '"showFormDate" is written "showFormsDate", in clinical/app.json: config',
+  '"showDoseFractions" belongs in "inputOptionsConfig", in clinical/medication.json: tabConfig.few',
+  '"isDropdown" is written "isDropDown", in clinical/medication.json: tabConfig.few.inputOptionsConfig',
   'A whole number from 0 to 36500 is expected, in clinical/app.json: config.recentPatientsDuration',
   'true or false is expected, in clinical/app.json: config.quickPrints',
   /^One of org.*conceptSetGroup\.observations.* in clinical\/extension.json: list.extensionPointId$/,

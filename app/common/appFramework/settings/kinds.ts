@@ -38,10 +38,17 @@ interface Reader {
   name(what: Named, name: string, path: Path): void
   /** The text at the path holds this number. Used as a text it would be joined where it should be added. */
   number(meant: number, path: Path): void
+  /** Nothing reads this key, but one that is meant by it. */
+  unread(reason: string, path: Path): void
 }
 
 /** To listen for one thing alone. */
-export const DEAF: Reader = { slip: () => undefined, name: () => undefined, number: () => undefined }
+export const DEAF: Reader = {
+  slip: () => undefined,
+  name: () => undefined,
+  number: () => undefined,
+  unread: () => undefined,
+}
 
 export interface Kind {
   (value: unknown, reader: Reader, path: Path): void
@@ -150,8 +157,31 @@ export const byNameOf =
       if (member !== null && !others.includes(name)) reader.name(what, name, path)
   }
 
+/** Whether one letter makes the difference: more, less, another, or in the wrong place. Capitals don't matter. */
+function isNearly(one: string, other: string): boolean {
+  const [a, b] = [one.toLowerCase(), other.toLowerCase()]
+  const shorter = Math.min(a.length, b.length)
+  let [start, end] = [0, 0]
+  while (start < shorter && a[start] === b[start]) start++
+  while (end < shorter - start && a.at(-1 - end) === b.at(-1 - end)) end++
+  const [left, right] = [a.slice(start, a.length - end), b.slice(start, b.length - end)]
+  return Math.max(left.length, right.length) < 2 || (left.length === 2 && left === `${right[1]}${right[0]}`)
+}
+
+/** They stand in many a record, and mean something else in each. */
+const EVERYWHERE = ['type', 'title', 'translationKey', 'label', 'display']
+
+/** What somebody meant by a key that nothing reads, where that is plain. */
+function meantBy(name: string, known: Readonly<Record<string, Kind>>, held: object): string | undefined {
+  const near = name.length > 4 && Object.keys(known).find(key => !(key in held) && isNearly(name, key))
+  if (near) return `"${name}" is written "${near}"`
+  if (EVERYWHERE.includes(name)) return undefined
+  const holder = Object.keys(known).find(key => Object.hasOwn(known[key]?.keys ?? {}, name))
+  return holder && `"${name}" belongs in "${holder}"`
+}
+
 /**
- * Keys that nothing reads may stand beside these.
+ * Keys that nothing reads may stand beside these. What is plainly meant by one is told.
  * @param needed Those that must be there.
  */
 export function record<T extends object>(
@@ -162,8 +192,14 @@ export function record<T extends object>(
   const check: Kind = (value, reader, path) => {
     if (!isRecord(value)) return reader.slip('A record', path)
     for (const name of needed) if (value[name] == null) known[name]?.(undefined, reader, [...path, name])
-    for (const [name, member] of Object.entries(value))
-      if (member !== null && Object.hasOwn(known, name)) known[name]?.(member, reader, [...path, name])
+    for (const [name, member] of Object.entries(value)) {
+      if (member === null) continue
+      if (Object.hasOwn(known, name)) known[name]?.(member, reader, [...path, name])
+      else {
+        const reason = meantBy(name, known, value)
+        if (reason) reader.unread(reason, path)
+      }
+    }
   }
   return Object.assign(check, { keys })
 }

@@ -34,7 +34,10 @@ export function usable<T extends object>(
     slips.push([path, part])
     faults.tell(`${expected} is expected`, placeIn(file, path))
   }
-  kind?.(content, { ...DEAF, slip, number: (...found) => numbers.push(found) }, [])
+  const unread = (reason: string, path: readonly string[]) => {
+    if (concern !== 'lacking') faults.tell(reason, placeIn(file, path))
+  }
+  kind?.(content, { ...DEAF, slip, unread, number: (...found) => numbers.push(found) }, [])
   if (!slips.length && !numbers.length) return content
   const copy = structuredClone(content)
   for (const [meant, path] of numbers) holderIn(copy, path.slice(0, -1))[path.at(-1) ?? ''] = meant
