@@ -1,4 +1,5 @@
 import type { AppService } from '../../appFramework/appService'
+import { UNNOTICED } from '../../appFramework/settings/unnoticed'
 import type { Http } from '../../page/http/http'
 import type { Results } from '../../records/common'
 import type { ConceptRecord } from '../../records/metadata'
@@ -65,8 +66,8 @@ export class ConceptSetUiConfigService {
 
   private readonly uuidOf = shareCall(async (name: string) => {
     const { constants, http } = this.services
-    const params = { name, v: 'custom:(uuid,name)' }
-    const { data } = await http.get<Results<ConceptRecord>>(constants.conceptSearchByFullNameUrl, { params })
+    const options = { ...UNNOTICED, params: { name, v: 'custom:(uuid,name)' } }
+    const { data } = await http.get<Results<ConceptRecord>>(constants.conceptSearchByFullNameUrl, options)
     return data.results.find(concept => concept.name.name === name)?.uuid
   })
 }

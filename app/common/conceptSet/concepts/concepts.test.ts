@@ -21,10 +21,17 @@ it('the answer search finds by any name, takes drugs too, and gives each answer 
   expect(await search()).toEqual([expect.objectContaining({ name: 'Fever' }), drug])
 })
 
-it('the settings of a free-text search get the identifiers of their concepts', async () => {
+it('the settings of a free-text search get the identifiers of their concepts, and nobody hears of one that stays out', async () => {
   const search = { codedConceptName: 'Illness', conceptSetName: 'No Such Set' }
-  const { page } = await aFormPage({ settings: { 'Daily Work': { freeTextAutocomplete: search } } })
+  const { device, page } = await aFormPage({ settings: { 'Daily Work': { freeTextAutocomplete: search } } })
+  const [told, logged] = [vi.fn(), vi.spyOn(console, 'warn').mockReturnValue()]
+  page.http.onFailure(told)
+  const mend = device.server.faults.add({ request: '*/concept', status: 401 })
   const config = page.conceptSetUiConfigService.getConfig()
+  await vi.waitFor(() => expect(logged).toHaveBeenCalledTimes(2))
+  expect([told.mock.calls, config['Daily Work']?.freeTextAutocomplete]).toEqual([[], search])
+  mend()
+  page.conceptSetUiConfigService.getConfig()
   const completed = { ...search, codedConceptUuid: answer('Illness').uuid }
   await vi.waitFor(() => expect(config['Daily Work']?.freeTextAutocomplete).toEqual(completed))
 })

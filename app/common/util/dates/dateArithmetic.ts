@@ -16,7 +16,6 @@ export const addMinutes = (value: DateValue, count: Count) => addSeconds(value, 
 export const addDays = shift('day', 1)
 export const subtractDays = shift('day', -1)
 /** A day past the end of the month becomes its last. */
-/** A day past the end of the month becomes its last. */
 export const addMonths = shift('month', 1)
 export const subtractMonths = shift('month', -1)
 export const addYears = shift('year', 1)
