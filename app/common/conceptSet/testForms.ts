@@ -4,6 +4,7 @@ import { conceptInEncounter } from '../../../sandbox/server/hospital/records/obs
 import { aDevice, type DevicePage, type TestPlatform } from '../../../tests/device/testDevice'
 import { ObservationFilter, type ObservationSource } from '../domain/observationFilter'
 import type { ObservationRecord } from '../records/encounter'
+import { type DrugServices, drugServices } from '../strategies/shared/drugServices'
 import { type ConceptSetServices, conceptSetServices } from './conceptSetServices'
 import type { ConceptSetUi } from './concepts/conceptSetUi'
 import { ConceptSetForm } from './form/conceptSetForm'
@@ -51,7 +52,7 @@ const outline = (observations: readonly ObservationRecord[]): string =>
 export const toSave = (root: ObservationSource | null) =>
   outline(new ObservationFilter().filter([root])[0]?.groupMembers ?? [])
 
-type FormPage = DevicePage & ConceptSetServices
+type FormPage = DevicePage & ConceptSetServices & DrugServices
 
 interface PageOptions {
   readonly platform?: TestPlatform
@@ -65,7 +66,7 @@ export async function aFormPage({ platform = 'online', script, settings }: PageO
   const device = await (await aDevice({ platform })).setUp()
   const body = `const conditions = Zanvik.ConceptSet.FormConditions; ${script}`
   if (script) device.server.faults.add({ request: 'GET *formConditions.js', status: 200, body })
-  const page: FormPage = device.openPage<ConceptSetServices>(conceptSetServices)
+  const page: FormPage = device.openPage<ConceptSetServices & DrugServices>(conceptSetServices, drugServices)
   await page.sessionService.loadCredentials()
   await page.appService.initApp('clinical', { app: true, extension: true })
   Object.assign(page.conceptSetUiConfigService.getConfig(), settings)

@@ -6,6 +6,7 @@ import type { ObservationRecord } from '../../records/encounter'
 import type { DomainServices } from '../../strategies/domainServices'
 import { loginLocationUuid } from '../../strategies/loginLocation'
 import type { SharedServices } from '../../strategies/shared'
+import type { DrugServices } from '../../strategies/shared/drugServices'
 import { sameRecord } from '../../util/sameRecord'
 import type { ConceptSetSection } from '../sections/conceptSetSection'
 import { isDetails, isSavedNode, isTreeNode } from '../tree/treeNode'
@@ -13,6 +14,7 @@ import { isAnswer, isSameAnswer } from '../tree/values'
 
 export type ComputeServices = Pick<DomainServices, 'conceptSetService' | 'encounterService'> &
   Pick<SharedServices, 'retrospectiveEntryService'> &
+  Pick<DrugServices, 'treatmentConfig'> &
   Parameters<typeof loginLocationUuid>[0]
 
 type Records = readonly ObservationRecord[]
@@ -54,6 +56,9 @@ export async function computeField(
     encounterDateTime: draft.encounterDateTime,
   })
   copyValues(sources, sent, data.encounterModifierObservations)
-  const drugOrders = data.drugOrders ?? []
-  consultation.newlyAddedTreatments.push(...drugOrders.map(order => DrugOrderViewModel.createFromContract(order)))
+  if (!data.drugOrders?.length) return
+  const config = await services.treatmentConfig()
+  const lines = data.drugOrders.map(order => DrugOrderViewModel.createFromContract(order, config))
+  consultation.newlyAddedTreatments.push(...lines)
+  consultation.markEdited()
 }

@@ -296,12 +296,13 @@ it('the panel has the server work out values and drugs, and asks its open form f
   )
   field(rootOf(nutrition), 'Height').value = '200'
   const members = [saved('Height', 200), saved('Weight', null), saved('BMI', 20)]
-  const drugOrders = [{ drugNonCoded: 'Food supplement', dosingInstructions: { dose: 1 } }]
+  const drugOrders = [{ drugNonCoded: 'Food supplement', dosingInstructions: { asNeeded: true } }]
   const body = { encounterModifierObservations: [saved('Nutrition', members)], drugOrders }
   device.server.faults.add({ request: 'POST *modifier', status: 200, body })
   await panel.computeField(nutrition)
   expect(toSave(rootOf(nutrition))).toBe('+Height=200, +BMI=20')
-  expect(consultation.newlyAddedTreatments).toMatchObject([{ drugNonCoded: 'Food supplement' }])
+  const lines = consultation.newlyAddedTreatments.map(line => [line.getDrugOrderName(), line.getDescription()])
+  expect([lines, consultation.isEdited]).toEqual([[['Food supplement', 'MEDICATION_AS_NEEDED']], true])
   Object.assign(page.conceptSetUiConfigService.getConfig(), { Nutrition: { showPreviousButton: true } })
   expect(['Nutrition', 'Vitals'].map(name => panel.showPreviousButton(name))).toEqual([true, false])
   const asked = vi.fn()
