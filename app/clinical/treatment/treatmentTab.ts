@@ -72,7 +72,7 @@ export class TreatmentTab {
     this.bucket = consultation.newlyAddedTabTreatments[tabConfigName] ?? new TabBucket()
     const lines = ordersToGoBy(inputs).map(lineOf)
     const isGiven = (stop: DrugOrderViewModel) => lines.some(line => line.uuid && readsAsSameDrug(line, stop))
-    this.refusedStops = lines.filter(line => line.isNotSent && line.action === 'DISCONTINUE' && isGiven(line))
+    this.refusedStops = lines.filter(line => line.isNotSent && line.discontinued() && isGiven(line))
     this.running = lines.filter(line => !this.refusedStops.includes(line))
     this.runOut = since ? runOutSince(since, earlierDrugOrders).map(lineOf) : []
     const { discontinuedDrugs, drugOrdersWithUpdatedOrderAttributes: changed } = consultation

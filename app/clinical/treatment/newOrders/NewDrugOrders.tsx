@@ -83,7 +83,10 @@ const Quantity = observer(({ line }: { line: Line }) => {
         className="narrow"
         inputMode="decimal"
         value={line.quantity || null}
-        onChange={typed => Object.assign(line, { quantity: Number(typed) || 0, quantityEnteredManually: true })}
+        onChange={typed => {
+          line.quantity = Number(typed) || 0
+          line.setQuantityEnteredManually()
+        }}
       />
     </Field>
   )

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { measurementText } from '../../domain/obs/writtenValue'
-import type { TestLabel } from '../../domain/results/tabularLabOrderResults'
+import { hasRange, type TestLabel } from '../../domain/results/tabularLabOrderResults'
 import { useServices } from '../../page/screen'
 import { useTranslate } from '../../page/translation'
 import { Icon } from '../../ui/Icon'
@@ -8,9 +8,10 @@ import { reportUrl } from '../../uiHelper/display/storedFiles'
 import { Sign } from '../frame/marks'
 import type { Uses } from '../frame/services'
 
-/** A range with a bound of 0 is left out, but never the unit: a number means nothing without it. */
-export function Range({ minNormal, maxNormal, testUnitOfMeasurement }: Omit<TestLabel, 'index'>) {
-  const range = minNormal && maxNormal ? `(${measurementText(minNormal)} - ${measurementText(maxNormal)})` : ''
+/** A range may be left out, but never the unit: a number means nothing without it. */
+export function Range(test: Omit<TestLabel, 'index'>) {
+  const { minNormal, maxNormal, testUnitOfMeasurement } = test
+  const range = hasRange(test) ? `(${measurementText(minNormal)} - ${measurementText(maxNormal)})` : ''
   return <small className="soft num">{`${range} ${testUnitOfMeasurement ?? ''}`.trim()}</small>
 }
 

@@ -3,8 +3,9 @@ import { useTranslate } from '../../page/translation'
 import type { ObservationRecord } from '../../records/encounter'
 import { Icon } from '../../ui/Icon'
 import { StoredImage } from '../../uiHelper/display/StoredImage'
-import { documentUrl, isPdf, thumbnailUrl } from '../../uiHelper/display/storedFiles'
+import { documentUrl, thumbnailUrl } from '../../uiHelper/display/storedFiles'
 import { ZkObservationGalleryItem } from '../../uiHelper/gallery/items'
+import { isPdf } from '../../util/isPdf'
 import type { Uses } from '../frame/services'
 
 interface MediaProps {

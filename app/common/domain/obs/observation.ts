@@ -1,6 +1,7 @@
 import type { Translation } from '../../page/translation'
 import type { ObservationRecord } from '../../records/encounter'
 import { recordNames } from '../../util/constants/constants'
+import { isPdf } from '../../util/isPdf'
 import { sinceText, writtenValue } from './writtenValue'
 
 /** How the implementation wants a concept shown. */
@@ -52,7 +53,7 @@ export class Observation implements ObservationRecord {
   }
 
   hasPDFAsValue(): boolean {
-    return typeof this.value === 'string' && this.value.indexOf('.pdf') > 0
+    return isPdf(this.value)
   }
 
   /** Three of the texts are translation keys. */

@@ -2,7 +2,7 @@ import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import { groupBy } from '../../util/groupBy'
 import { type Catalogue, ConceptWeightBasedSorter } from '../orders/conceptWeightBasedSorter'
 import { type AccessionConfig, chosenAccessions } from './accessions'
-import { TabularLabOrderResults, type TabularResult } from './tabularLabOrderResults'
+import { hasRange, TabularLabOrderResults, type TabularResult } from './tabularLabOrderResults'
 
 interface ServerLine {
   readonly accessionUuid?: string
@@ -46,12 +46,11 @@ export const emptyLabResults = (): RawLabResults => ({
 })
 
 function lineOf(line: ServerLine): ResultLine {
-  const { accessionDateTime, minNormal, maxNormal, testName } = line
-  const hasRange = Boolean(minNormal && maxNormal)
+  const { accessionDateTime, testName } = line
   return {
     ...line,
     accessionDateTime: DateUtil.parse(accessionDateTime),
-    hasRange,
+    hasRange: hasRange(line),
     isPanel: false,
     orderName: testName,
   }

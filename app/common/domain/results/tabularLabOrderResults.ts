@@ -31,6 +31,10 @@ export interface TabularResult {
   readonly values: readonly ResultValue[]
 }
 
+/** A bound of 0 is none. */
+export const hasRange = ({ minNormal, maxNormal }: Pick<TestLabel, 'minNormal' | 'maxNormal'>): boolean =>
+  Boolean(minNormal && maxNormal)
+
 const DAY_TEXT = /^\d{2}-(Jan|Feb|Mar|Apr|May|Jun|Jul|Aug|Sep|Oct|Nov|Dec)-\d{4}$/
 const EMPTY_CELL: readonly ResultValue[] = [{ result: ' ' }]
 
@@ -74,8 +78,8 @@ export class TabularLabOrderResults {
     return this.tabularResult.orders
   }
 
-  hasRange({ minNormal, maxNormal }: TestLabel): boolean {
-    return Boolean(minNormal && maxNormal)
+  hasRange(test: TestLabel): boolean {
+    return hasRange(test)
   }
 
   hasOrders(): boolean {

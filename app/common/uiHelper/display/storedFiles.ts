@@ -22,5 +22,3 @@ export const thumbnailUrl = (place: FilePlace, path: string) => documentUrl(plac
 /** A report that the laboratory has uploaded. */
 export const reportUrl = (place: Pick<Constants, 'hostURL' | 'labResultUploadedFileNameUrl'>, name: string) =>
   `${place.hostURL}${place.labResultUploadedFileNameUrl}${encoded(name)}`
-
-export const isPdf = (path: unknown) => typeof path === 'string' && path.indexOf('.pdf') > 0
