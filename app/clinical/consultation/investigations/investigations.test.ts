@@ -52,6 +52,7 @@ describe('the picker', () => {
       tests,
       { filterColumn: 'sample', categoryColumn: 'department' },
       orders,
+      { 'Radiology Order': 'radiology' },
     )
     return { orders, picker }
   }
@@ -91,7 +92,10 @@ describe('the picker', () => {
   it('takes a test of two types for one order, and filters by sample', () => {
     const { orders, picker } = aPicker([], other)
     picker.selectableTests[0]?.toggle()
-    expect([orders.length, picker.selctedSelectables().length]).toEqual([1, 1])
+    expect([orders.map(({ orderTypeUuid }) => orderTypeUuid), picker.selctedSelectables().length]).toEqual([
+      ['radiology'],
+      1,
+    ])
     picker.selectableTests[1]?.toggle()
     expect([orders.length, picker.selctedSelectables().length]).toEqual([0, 0])
     const { picker: bySample } = aPicker([])

@@ -7,7 +7,7 @@ import { ProviderDirective } from '../display/ProviderDirective'
 import { useFocusOn } from '../forms/focus'
 import { zkConfirmClick } from '../leaving/confirmations'
 import { dateConverter } from '../pickers/dateConverter'
-import { useScrollToObsElement } from './scroll'
+import { useAutoScroll, useScrollToObsElement } from './scroll'
 import { ZkShow } from './ZkShow'
 
 afterEach(() => {
@@ -60,6 +60,17 @@ it('brings an added group into view once', () => {
   expect(document.activeElement).toBe(screen.getByRole('group'))
   render(<Group observation={observation} />)
   expect(scrollTo).toHaveBeenCalledTimes(1)
+})
+
+function Screen({ opensAt }: { opensAt: boolean }) {
+  useAutoScroll('results', opensAt)
+  return <section id="results" />
+}
+
+it('opens a screen at one of its parts where that is wanted, and leaves the next at its top', () => {
+  const scrollTo = vi.spyOn(window, 'scrollTo').mockReturnValue()
+  for (const opensAt of [false, true]) render(<Screen opensAt={opensAt} />).unmount()
+  expect(scrollTo.mock.calls.map(([to]) => (to as ScrollToOptions).top)).toEqual([0, -55, 0])
 })
 
 it('acts on a press only once it is confirmed', () => {

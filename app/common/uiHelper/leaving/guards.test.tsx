@@ -105,8 +105,8 @@ it('gives a link for each kind that a record describes, closes dialogs first, an
       state: 'search',
       icon: 'fa-users',
     },
-    { state: 'plain', text: 'PLAIN' },
   ])
+  page.services.backlinkService.addUrl({ state: 'plain', text: 'PLAIN' })
   show(<ZkBackLinks closeAllDialogs={() => calls.push('close')} />)
   await userEvent.click(screen.getByRole('button'))
   expect([screen.getByRole('button').innerHTML, calls]).toEqual(['<b>Ward</b>', ['close', 'action']])
