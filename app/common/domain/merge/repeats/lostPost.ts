@@ -68,6 +68,9 @@ export function mergeLostAnswer(
   const { encounterUuid, observations, patientUuid } = current
   const leftToServer = Object.fromEntries(Object.entries(current).filter(([, value]) => value === null))
   const taken = { ...leftToServer, ...arrived, observations: undefined, encounterUuid, patientUuid }
-  const fates = fatesOf(arrived.observations ?? observations, atServer.observations, observations)
+  // A drug is posted alone, and tells nothing of what was recorded beside it.
+  const posted = arrived.observations ?? []
+  const others = observations?.filter(({ uuid }) => !posted.some(each => each.uuid === uuid)) ?? []
+  const fates = fatesOf([...posted, ...others], atServer.observations, observations)
   return mergeServerAnswer(current, taken, asShown(withoutRepeats(atServer, arrived)), fates)
 }

@@ -168,5 +168,7 @@ export class EncounterPosts {
       const arrived = arrivedOf(current, posted, atServer, isThere)
       return mergeLostAnswer(current, arrived, atServer)
     })
+    // By now the device has other names for some of it, and a colleague may change those before the next run.
+    await services.eventQueue.remember(this.item, { posted: undefined })
   }
 }

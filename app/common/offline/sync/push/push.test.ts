@@ -948,6 +948,52 @@ describe.each(platforms)('the push on %s', platform => {
     expect(standing(atServer()).observations).toEqual(['Cough', 'Fever'])
   })
 
+  it.each([
+    ['the answer to a drug that was sent alone was lost', { cut: true, skip: 2, times: 1 }],
+    ['the server has failed twice after storing it', { status: 500, skip: 0, times: 2 }],
+  ])('leaves one set at the server when two people correct it after %s', async (_, { skip, times, ...trouble }) => {
+    const colleague = server.hospital.accounts.find(({ username }) => username === 'nurse')
+    if (!colleague) throw new Error('The hospital has no nurse')
+    const entered = (name: string, value: number | null) => anObservation(name, value, { concept: test(name).concept })
+    const [set, fee, weight] = [
+      entered('Registration Visit', null),
+      entered('Registration Fee', 10),
+      entered('Weight', 50),
+    ]
+    if (skip) {
+      const hers = anEncounter({ encounterUuid: 'hers', patientUuid: known(), drugOrders: [drug(0)] })
+      server.hospital.saveEncounter(hers, colleague)
+    }
+    const encounterDateTime = '2026-12-26T09:00:00.000Z'
+    const observations = [{ ...set, groupMembers: [fee, weight] }]
+    await consult({ encounterDateTime, drugOrders: [drug(1), drug(0)], observations })
+    const fail = () => server.faults.add({ request: ENCOUNTERS, times, afterStoring: true, ...trouble })
+    const passing = (posts: number) => {
+      if (!posts) return void fail()
+      nextPost = async pass => {
+        const answer = await pass()
+        passing(posts - 1)
+        return answer
+      }
+    }
+    passing(skip)
+    expect(await page.offlinePush()).not.toBe('succeeded')
+    const stored = atServer() as EncounterTransaction
+    const observationDateTime = '2026-12-26T11:00:00.000+0000'
+    const corrected = withoutVoided(stored.observations ?? []).map(each => ({
+      ...each,
+      observationDateTime,
+      groupMembers: each.groupMembers
+        ?.filter(({ value }) => value === 10)
+        .map(member => ({ ...member, observationDateTime, value: 15 })),
+    }))
+    server.hospital.saveEncounter({ ...stored, drugOrders: [], observations: corrected }, colleague)
+    await consult({ encounterDateTime, observations: [{ ...set, groupMembers: [{ ...weight, value: 60 }] }] })
+    for (const _ of ['passed over', 'said again']) await page.offlinePush()
+    const sets = withoutVoided(atServer()?.observations ?? [])
+    expect(sets.map(each => each.groupMembers?.map(({ value }) => value).sort())).toEqual([[15, 60]])
+  })
+
   describe('a server that drops a value, and answers otherwise each time,', () => {
     beforeEach(() => {
       const save = server.hospital.saveEncounter.bind(server.hospital)
