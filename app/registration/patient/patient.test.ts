@@ -57,7 +57,7 @@ describe.each(platforms)('a patient on %s', platform => {
   })
 
   it.each([
-    ['corrected', 'ZAN888112', 'ZAN888112'],
+    ['corrected', '888112', 'ZAN888112'],
     ['emptied, as people without a card need', '', 'ZAN700001'],
   ])("whose typed number turns out to be somebody else's reaches the server once it is %s", async (_, typed, given) => {
     const desk = await aDesk({ platform })
@@ -85,7 +85,7 @@ describe.each(platforms)('a patient on %s', platform => {
   it.each([
     ['left alone', undefined, 'ZAN888111', false],
     ['emptied', '', 'ZAN888111', false],
-    ['corrected', '888112', '888112', true],
+    ['corrected', '888112', 'ZAN888112', true],
   ])(
     'whose typed number the server takes while it is being %s has it on the open form',
     async (_, typed, text, open) => {

@@ -25,10 +25,6 @@ export function identifierOfType(
   return ofType?.find(({ voided }) => !voided) ?? ofType?.[0]
 }
 
-/** A scanned card gives the prefix with the number, and twice it would be a new one. Digits may well stand twice. */
-const withPrefix = (prefix: string, number: string): string =>
-  /\D/.test(prefix) && number.startsWith(prefix) ? number : prefix + number
-
 /**
  * One number of a patient while it is being registered or edited: `registrationNumber` is what people type, here and in
  * the search, and `identifier` the whole text with its prefix. On stored patients every entry repeats the text of the
@@ -57,6 +53,11 @@ export class Identifier {
     return this.identifierType.identifierSources ?? []
   }
 
+  /** A scanned card gives the prefix with the number, and twice it would be a new one. Digits may well stand twice. */
+  private sourceIn(number: string): IdentifierSource | undefined {
+    return this.sources.find(({ prefix }) => /\D/.test(prefix) && number.toUpperCase().startsWith(prefix.toUpperCase()))
+  }
+
   /** What people see. A voided identifier keeps its text for the server only. */
   get text(): string {
     return (!this.voided && this.identifier) || ''
@@ -82,7 +83,10 @@ export class Identifier {
   generate(): void {
     const number = this.registrationNumber?.trim()
     if (number) {
-      this.identifier = withPrefix(this.selectedIdentifierSource?.prefix ?? '', number)
+      const given = this.sourceIn(number)?.prefix
+      this.identifier = given
+        ? given + number.slice(given.length)
+        : (this.selectedIdentifierSource?.prefix ?? '') + number
       this.voided = false
     } else if (this.uuid) this.voided = true
     else this.identifier = null
@@ -100,6 +104,8 @@ export class Identifier {
     const { identifier, preferred, voided = false, uuid } = own
     this.isAwaited = !identifier && own.selectedIdentifierSource !== undefined
     this.isUnconfirmed = Boolean(identifier) && !uuid
+    // What is typed in its place may lack the prefix, as it did at first.
+    this.selectedIdentifierSource = this.isUnconfirmed ? this.sourceIn(String(identifier)) : undefined
     return Object.assign(this, { registrationNumber: voided ? null : identifier, identifier, preferred, voided, uuid })
   }
 

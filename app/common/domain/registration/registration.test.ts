@@ -69,8 +69,10 @@ describe('patient numbers', () => {
 
   it.each([
     ['ZAN', 'ZAN200900', 'ZAN200900'],
+    ['ZAN', 'zan200900', 'ZAN200900'],
+    ['ZAN', 'VIL200900', 'VIL200900'],
     ['12', '1234', '121234'],
-  ])('with the prefix %s are %s as scanned from a card: %s', (prefix, registrationNumber, identifier) => {
+  ])('with the prefix %s are %s as scanned from a card or typed: %s', (prefix, registrationNumber, identifier) => {
     const own = identifiers().create().primaryIdentifier
     Object.assign(own ?? {}, { selectedIdentifierSource: { uuid: '', prefix }, registrationNumber })
     own?.generate()
