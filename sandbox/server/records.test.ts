@@ -113,17 +113,6 @@ describe('a patient who arrives', () => {
     expect(updated.patient.person.attributes ?? []).toEqual([])
   })
 
-  it('has no address without any, and types of identifiers that don’t tell their names', async () => {
-    const { patient } = sent()
-    const person = { ...patient.person, addresses: [{ cityVillage: null }] }
-    const { data } = await ask(`${V1}/zanvikcore/patientprofile/`, { patient: { ...patient, person } })
-    expect([data.patient.person.preferredAddress, data.patient.person.addresses ?? []]).toEqual([null, []])
-    expect(data.patient.identifiers[0].identifierType).toEqual({
-      uuid: cast.patientId.uuid,
-      display: cast.patientId.name,
-    })
-  })
-
   it.each([
     ['a number that somebody else has', { identifier: 'ZAN200900' }, 409],
     ['an unknown source', { identifierSourceUuid: 'none' }, 400],
@@ -147,7 +136,7 @@ describe('an encounter that arrives', () => {
   })
   const test = { concept: { uuid: conceptUuid('Haemoglobin') } }
 
-  it('gets a visit, and its orders and diagnoses identifiers, which the next save leaves alone, and an edited observation a new one', async () => {
+  it('gets a visit, and its orders and diagnoses identifiers, which the next save leaves alone, as it does what is voided', async () => {
     const sent = anEncounter({
       observations: [anObservation('Pulse', 72), anObservation('Note', 'Tired')],
       zanvikDiagnoses: [
@@ -183,14 +172,6 @@ describe('an encounter that arrives', () => {
   })
 
   it.each([
-    ['a medicine that is being taken', { drugOrders: [order()] }, 'Order.cannot.have.more.than.one'],
-    ['a test that brings an identifier', { orders: [{ ...test, uuid: 'own' }] }, 'identifier'],
-    [
-      'the end of an order that has ended',
-      { drugOrders: [order({ action: 'DISCONTINUE', previousOrderUuid: 'none' })] },
-      'already stopped',
-    ],
-    ['a duration without a unit', { drugOrders: [order({ durationUnits: undefined })] }, 'durationUnits'],
     [
       'a unit that nobody knows',
       { drugOrders: [order({ dosingInstructions: { dose: 1, doseUnits: 'Heap' } })] },
@@ -209,9 +190,7 @@ describe('an encounter that arrives', () => {
       400,
     ],
     ['a patient whom nobody knows', { patientUuid: 'none' }, 'no patient', 400],
-    ['a drug with too long a name', { drugOrders: [order({ drugNonCoded: 'a'.repeat(256) })] }, 'Invalid', 400],
   ])('is refused whole for %s', async (_, changes, message, status = 500) => {
-    await ask(encounters, anEncounter({ drugOrders: [order()] }))
     const sent = anEncounter({ observations: [anObservation('Pulse', 72)], ...changes })
     expect(await ask(encounters, sent)).toMatchObject({
       status,

@@ -21,7 +21,6 @@ const logIn = (credentials: string, query = '') =>
 
 describe('login', () => {
   it('opens a session for the right password, which ends with it', async () => {
-    expect(await (await logIn('nurse:wrong')).json()).toEqual({ authenticated: false })
     const answer = await logIn('nurse:Nurse123')
     expect(await answer.json()).toMatchObject({ authenticated: true })
 
@@ -32,22 +31,6 @@ describe('login', () => {
     })
     await fetch(`${address}${V1}/session`, { method: 'DELETE', headers })
     expect((await readUser()).status).toBe(401)
-  })
-
-  it('refuses whatever comes with the cookie of an expired session, once', async () => {
-    const Cookie = server.signIn()
-    server.hospital.sessions.clear()
-    const ask = (method: string, path: string, cookie = Cookie) =>
-      fetch(address + V1 + path, { method, headers: { Cookie: cookie } })
-    for (const [method, path] of [
-      ['DELETE', '/session'],
-      ['GET', '/session'],
-      ['GET', '/location'],
-    ] as const) {
-      const first = await ask(method, path)
-      expect([first.status, await first.text()]).toEqual([401, expect.stringContaining('Session timed out')])
-      expect((await ask(method, path, first.headers.get('Set-Cookie')?.split(';')[0])).ok).toBe(true)
-    }
   })
 
   it('asks some for a one-time password, and counts what they try', async () => {

@@ -42,6 +42,11 @@ export interface Habits {
    * as of now.
    */
   readonly judgesAsOfDay: boolean
+  /**
+   * Each save checks all drug orders of its encounter again, also those that it doesn't name: one whose unit or route has
+   * been taken out since refuses it.
+   */
+  readonly checksOrdersAgain: boolean
   /** What a post ends is stored before what it orders. */
   readonly storesEndsFirst: boolean
 }
@@ -60,6 +65,7 @@ export const standardHabits: Habits = {
   startsDrugsWithEncounter: false,
   endsDrugsOnDayAskedFor: false,
   judgesAsOfDay: true,
+  checksOrdersAgain: true,
   storesEndsFirst: false,
 }
 
@@ -77,6 +83,7 @@ export const otherHabits: Habits = {
   startsDrugsWithEncounter: true,
   endsDrugsOnDayAskedFor: true,
   judgesAsOfDay: false,
+  checksOrdersAgain: false,
   storesEndsFirst: true,
 }
 

@@ -49,6 +49,8 @@ export class Hospital {
   readonly labResults = new Map<string, readonly LabLine[]>()
   /** Patients beside the invented people whom the prepared files hold, so that a new device has them at once. */
   readonly filed: string[] = []
+  /** Units and routes of drugs that an administrator has taken out. */
+  readonly takenOut = new Set<string>()
   /** By visit. */
   readonly beds = new Map<string, { readonly ward: string; readonly bedNumber: string }>()
   readonly population: Population
@@ -64,7 +66,7 @@ export class Hospital {
     this.patients = new Patients(this.population)
     this.identifiers = new Identifiers(this.patients)
     this.visits = new Visits(this.population, this.habits)
-    this.encounters = new Encounters(this.population, this.visits, this.accounts, this.habits)
+    this.encounters = new Encounters(this.population, this.visits, this.accounts, this.habits, this.takenOut)
   }
 
   /** Beside those that it has. */

@@ -6,6 +6,7 @@ export interface Definition {
   readonly description?: string
   readonly units?: string
   readonly normal?: readonly [number | null, number | null]
+  readonly critical?: readonly [number | null, number | null]
   readonly absolute?: readonly [number | null, number | null]
   readonly wholeNumbers?: boolean
   readonly handler?: string

@@ -37,7 +37,7 @@ function namesOf(concept: string, short: string | undefined) {
 }
 
 function build(name: string, definition: Definition): ConceptRecord {
-  const { normal = [], absolute = [], code, conceptClass, description } = definition
+  const { normal = [], critical = [], absolute = [], code, conceptClass, description } = definition
   const names = namesOf(name, definition.short)
   return {
     uuid: conceptUuid(name),
@@ -63,6 +63,8 @@ function build(name: string, definition: Definition): ConceptRecord {
           units: definition.units || null,
           lowNormal: normal[0] ?? null,
           hiNormal: normal[1] ?? null,
+          lowCritical: critical[0] ?? null,
+          hiCritical: critical[1] ?? null,
           lowAbsolute: absolute[0] ?? null,
           hiAbsolute: absolute[1] ?? null,
           allowDecimal: !definition.wholeNumbers,

@@ -26,7 +26,7 @@ export const observations = {
   }),
   'Pulse Abnormal': yesNo({ conceptClass: 'Abnormal' }),
   'Temperature Data': set(['Temperature', 'Temperature Abnormal'], 'Concept Details', { short: 'Temperature' }),
-  Temperature: numeric('°C', [36, 37.5], [25, 43]),
+  Temperature: numeric('°C', [36, 37.5], [25, 43], { critical: [35, 40] }),
   'Temperature Abnormal': yesNo({ conceptClass: 'Abnormal' }),
   'Blood Pressure': set(['Systolic Data', 'Diastolic Data', 'Posture']),
   'Systolic Data': set(['Systolic', 'Systolic Abnormal'], 'Concept Details', { short: 'Systolic' }),

@@ -17,3 +17,11 @@ export function refuseUnknownUnits({ action, duration, durationUnits, dosingInst
   if (wrong && action !== 'DISCONTINUE') throw new Refusal(500, `[DrugOrder.error.${wrong[0]}]`)
   if (!durationUnits) throw new Refusal(500, '[DrugOrder.error.durationUnitsNotMappedToSnomedCtDurationCode]')
 }
+
+/** @param takenOut Units and routes that the hospital no longer has. */
+export function refuseTakenOut({ action, durationUnits, dosingInstructions }: DrugOrderRecord, takenOut: Set<string>) {
+  const { doseUnits, quantityUnits, route } = dosingInstructions ?? {}
+  const named = { doseUnits, quantityUnits, durationUnits, route }
+  const [field] = Object.entries(named).find(([, name]) => takenOut.has(String(name))) ?? []
+  if (field && action !== 'DISCONTINUE') throw new Refusal(500, `[DrugOrder.error.${field}NotAmongAllowedConcepts]`)
+}

@@ -6,6 +6,7 @@ import { clock, momentOf, serverDate } from '../dates'
 import type { Habits } from '../habits'
 import { locationByUuid } from '../locations'
 import { layDrugOrders } from '../ordering/drugOrders'
+import { refuseTakenOut } from '../ordering/prescribedUnits'
 import { layTestOrders } from '../ordering/testOrders'
 import type { Population } from '../people/population'
 import { defaultEncounterType, encounterTypes } from '../registry'
@@ -32,6 +33,7 @@ export class Encounters {
     private readonly visits: Visits,
     private readonly accounts: readonly Account[],
     private readonly habits: Habits,
+    private readonly takenOut: Set<string>,
   ) {
     this.past = new PastRecords(population, pastEncounterUuid)
   }
@@ -120,7 +122,11 @@ export class Encounters {
 
   private prescribe(sent: EncounterTransaction, about: Circumstances): readonly DrugOrderRecord[] {
     const orders = this.of(sent.patientUuid).flatMap(({ drugOrders = [] }) => drugOrders)
-    return layDrugOrders(orders, sent.drugOrders ?? [], about, this.habits)
+    const all = layDrugOrders(orders, sent.drugOrders ?? [], about, this.habits)
+    const isChecked = (order: DrugOrderRecord) =>
+      order.encounterUuid === about.encounterUuid && (this.habits.checksOrdersAgain || !orders.includes(order))
+    for (const order of all.filter(isChecked)) refuseTakenOut(order, this.takenOut)
+    return all
   }
 
   /** A prescription that was stopped may stand in an earlier encounter, which then changes too. */

@@ -10,6 +10,8 @@ import { type Circumstances, conceptInEncounter, valueInEncounter } from './obse
 interface Limits {
   readonly lowNormal?: number | null
   readonly hiNormal?: number | null
+  readonly lowCritical?: number | null
+  readonly hiCritical?: number | null
   readonly lowAbsolute?: number | null
   readonly hiAbsolute?: number | null
   readonly allowDecimal?: boolean
@@ -72,10 +74,16 @@ function rated(observation: ObservationRecord, { ratesNumbers }: Habits): Observ
   const concept = conceptByUuid(observation.concept.uuid)
   const { value } = observation
   if (!ratesNumbers || (concept?.datatype as NamedRecord | undefined)?.name !== 'Numeric' || !value) return observation
-  const { lowNormal, hiNormal } = concept as Limits
+  const { lowNormal, hiNormal, lowCritical, hiCritical } = concept as Limits
   const number = Number(value)
-  const interpretation = number > (hiNormal ?? number) ? 'HIGH' : number < (lowNormal ?? number) ? 'LOW' : 'NORMAL'
-  return { ...observation, interpretation }
+  const ratings = {
+    CRITICALLY_HIGH: number > (hiCritical ?? number),
+    CRITICALLY_LOW: number < (lowCritical ?? number),
+    HIGH: number > (hiNormal ?? number),
+    LOW: number < (lowNormal ?? number),
+    NORMAL: true,
+  }
+  return { ...observation, interpretation: Object.entries(ratings).find(([, applies]) => applies)?.[0] }
 }
 
 /** As it lies in the database, whatever was sent and answered. */
@@ -102,7 +110,7 @@ const copyOf = (observation: ObservationRecord, known: ObservationRecord): Obser
 
 /**
  * The observations of an encounter after a save: unnamed ones stay, new ones get an identifier if they bring none.
- * As in OpenMRS nothing is changed in place. An observation with another value, comment or time is voided, and a copy
+ * Nothing is changed in place. An observation with another value, comment or time is voided, and a copy
  * under a new identifier takes its place, for a group with copies of its members. One that is sent as it was keeps its
  * author. A voided one stays as it is, whatever a save says of it.
  */
