@@ -17,7 +17,7 @@ import { instantOf } from '../../util/dates/instantOf'
 import { type ConceptSetUi, NO_SETTINGS } from '../concepts/conceptSetUi'
 import type { ConceptSetUiConfigService } from '../concepts/conceptSetUiConfigService'
 import { ConditionRunner, type ConditionServices } from '../rules/conditionRunner'
-import { entryFor, ObservationMapper } from '../tree/observationMapper'
+import { entryFor, treeOf } from '../tree/observationTree'
 import type { ObservationRow, TabularObservations } from '../tree/tabularObservations'
 import {
   type ConceptSetTreeNode,
@@ -232,7 +232,7 @@ export class ConceptSetForm {
   private takeRoot(conceptSet: ConceptRecord): SavedNode {
     const { observations, conceptSetName, conceptSetFocused } = this.inputs
     const entry = entryFor(observations, conceptSet.uuid)
-    const root = new ObservationMapper().map(observations, conceptSet, this.config)
+    const root = treeOf(observations, conceptSet, this.config)
     if (root === entry) return root
     tellUnsuited(root, this.services.configFaults)
     root.conceptSetName = conceptSetName
