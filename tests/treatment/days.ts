@@ -8,10 +8,22 @@ export interface Taken {
   readonly to: number
 }
 
+/** How much at a time, or on a day of which each part has its own dose. */
+function doseOf(order: DrugOrderRecord | undefined): number {
+  const { administrationInstructions: text, dose } = order?.dosingInstructions ?? {}
+  // Other programs write plain sentences there.
+  const {
+    morningDose = 0,
+    afternoonDose = 0,
+    eveningDose = 0,
+  } = String(text).startsWith('{') ? JSON.parse(String(text)) : {}
+  return Number(dose) || morningDose + afternoonDose + eveningDose
+}
+
 /** What a screen tells of when its drugs are taken. */
 export const takenByList = (lines: readonly Line[]): Taken[] =>
   lines.map(line => ({
-    dose: Number(line.savedOrder?.dosingInstructions?.dose),
+    dose: doseOf(line.savedOrder),
     from: Number(line.effectiveStartDate),
     to: Number(line.effectiveStopDate),
   }))
@@ -20,10 +32,10 @@ export const takenByList = (lines: readonly Line[]): Taken[] =>
 export const takenAtServer = (orders: readonly DrugOrderRecord[]): Taken[] =>
   orders
     .filter(({ action, voided }) => action !== 'DISCONTINUE' && !voided)
-    .map(({ dateStopped, dosingInstructions, effectiveStartDate, effectiveStopDate }) => ({
-      dose: Number(dosingInstructions?.dose),
-      from: Number(effectiveStartDate),
-      to: Number(dateStopped ?? effectiveStopDate),
+    .map(order => ({
+      dose: doseOf(order),
+      from: Number(order.effectiveStartDate),
+      to: Number(order.dateStopped ?? order.effectiveStopDate),
     }))
 
 /** What is taken on each day, at the hour of `first`, as "3×1 10×2": so many days, and how much on each. */

@@ -12,7 +12,9 @@ const { addDays, addSeconds } = DateUtil
 
 /**
  * A patient has been given one cup of tea for ten days. On the fourth day, at noon, the doctor does what stands first,
- * saves at each semicolon, and the patient takes what stands last: so many days, and how many cups on each.
+ * saves at each semicolon, and the patient takes what stands last: so many days, and how many cups on each. Another drug
+ * is named, and stands behind the tea. "1-0-2" is a dose for each part of the day, "back 2" enters data for two days ago,
+ * and "set" adds an order set with calcium for three months.
  */
 const SCENES = `
 revise 2, refill                                   | 3×1 20×2
@@ -55,6 +57,17 @@ taper; stop                                        | 3×1
 colleague refills; stop                            | 3×1
 colleague refills; revise 2                        | 3×1 10×2
 colleague refills; instruct                        | 23×1
+coffee prescribe 3, refill; coffee revise 4, stop  | 3×1 / 3×0 10×4
+revise 1-0-2; revise 2-0-1, refill                 | 3×1 20×3
+revise 2 for 1 month; refill                       | 3×1 60×2
+refill; instruct for 1 month                       | 43×1
+set; calcium refill; calcium revise 2              | 10×1 / 3×0 90×2
+refill; stop tomorrow, undo                        | 20×1
+stop tomorrow; instruct for 7 days                 | 10×1
+revise 2 tomorrow; revise 3                        | 3×1 1×3 10×2
+refill; back 2, revise 2                           | 1×1 10×2
+refill; back 2, stop                               | 1×1
+back 2, revise 2; back 0, refill                   | 1×1 20×2
 `
 
 const scenes = SCENES.trim()
@@ -63,11 +76,12 @@ const scenes = SCENES.trim()
 
 const NOON = addSeconds(DateUtil.today(), 12 * 3600)
 const TEA = 'Tea'
+const DRUGS: Readonly<Record<string, string>> = { coffee: 'Coffee', calcium: 'Calcium' }
 
 const AFTERNOON = addSeconds(addDays(NOON, -3), 3 * 3600)
 
 /** What is taken on each day at three in the afternoon. */
-const told = (orders: readonly Taken[]) => dayByDay(orders, AFTERNOON, 45)
+const told = (orders: readonly Taken[]) => dayByDay(orders, AFTERNOON, 200)
 
 const places = [
   ['online', 'online', false],
@@ -93,13 +107,13 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
       doctor.device.time = addSeconds(DateUtil.now(), 60)
       await doctor.reload()
     }
-    const ofTea = () =>
+    const saved = (drug: string) =>
       doctor.board.tab.saved
-        .filter(line => line.getDisplayName() === TEA)
+        .filter(line => line.getDisplayName()?.startsWith(drug))
         .sort((one, next) => Number(one.effectiveStartDate) - Number(next.effectiveStartDate))
-    function tea(at: number): Line {
-      const line = ofTea().at(at)
-      if (!line) throw new Error('No tea is given')
+    function lineOf(drug: string, at: number): Line {
+      const line = saved(drug).at(at)
+      if (!line) throw new Error(`No ${drug} is given`)
       return line
     }
     async function colleagueRefills() {
@@ -120,24 +134,50 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
       await send()
       await doctor.reload()
     }
-    const revise = (line: Line, { dose, days, start }: { dose?: number; days?: number; start?: Date }) => {
+    function revise(line: Line, dose: string | undefined, step: string, start: Date | undefined) {
       const { actions, entry } = doctor.board
       actions.revise(line)
-      if (dose) entry.form.setNumber('dose', dose)
-      else entry.form.set('additionalInstructions', 'With honey')
-      if (days) entry.form.setNumber('duration', days)
+      if (!dose) entry.form.set('additionalInstructions', 'With honey')
+      else if (dose.includes('-') === line.isUniformDosingType()) entry.form.toggleFrequency()
+      const [morning = 0, noon = 0, evening = 0] = dose?.split('-').map(Number) ?? []
+      if (dose && entry.form.line.isUniformDosingType()) {
+        entry.form.setNumber('dose', morning)
+        entry.form.setFrequency('Twice a day')
+      } else if (dose) {
+        entry.form.setNumber('morningDose', morning)
+        entry.form.setNumber('afternoonDose', noon)
+        entry.form.setNumber('eveningDose', evening)
+      }
+      const [, duration, unit = ''] = /for (\d+) (day|week|month)/.exec(step) ?? []
+      if (duration) {
+        entry.form.setNumber('duration', Number(duration))
+        entry.form.setDurationUnit(`${unit[0]?.toUpperCase()}${unit.slice(1)}(s)`)
+      }
       if (start) entry.form.startOn(start)
       entry.add()
       expect(entry.alreadyActiveSimilarOrder?.getDescription()).toBeUndefined()
     }
 
-    async function act(step: string) {
-      const { actions, newOrders } = doctor.board
+    async function act(said: string) {
+      const { actions, newOrders, orderSets } = doctor.board
+      const [first = ''] = said.split(' ')
+      const drug = DRUGS[first] ?? TEA
+      const step = DRUGS[first] ? said.slice(first.length + 1) : said
       const [what = '', which = ''] = step.split(' ')
-      const days = Number(/for (\d+) days/.exec(step)?.[1]) || undefined
       if (what === 'prescribe') {
-        await doctor.add(`"${TEA}"`, { dose: Number(which), days: 10 })
+        await doctor.add(`"${drug}"`, { dose: Number(which), days: 10 })
         if (step.endsWith('behind')) doctor.board.entry.refillConflictingDrug()
+        return
+      }
+      if (what === 'set') {
+        await orderSets.getFilteredOrderSets('pregnancy')
+        for (const set of orderSets.search?.value?.slice(0, 1) ?? []) await orderSets.addOrderSet(set)
+        return
+      }
+      if (what === 'back') {
+        const day = addDays(DateUtil.today(), -Number(which))
+        doctor.page.retrospectiveEntryService.resetRetrospectiveEntry(day)
+        await doctor.reload()
         return
       }
       if (step === 'next day') {
@@ -145,12 +185,12 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
         await doctor.reload()
         return
       }
-      const line = tea(step.endsWith('next') ? -1 : 0)
+      const line = lineOf(drug, step.endsWith('next') ? -1 : 0)
       const start = step.endsWith('tomorrow') ? addDays(DateUtil.today(), 1) : undefined
-      if (step === 'refill all') actions.refillAll(doctor.recent.filter(each => each.getDisplayName() === TEA))
+      if (step === 'refill all') actions.refillAll(doctor.recent.filter(each => each.getDisplayName() === drug))
       else if (what === 'refill') actions.refill(line)
-      else if (what === 'revise') revise(line, { dose: Number(which), days, start })
-      else if (what === 'instruct') revise(line, { days, start })
+      else if (what === 'revise') revise(line, which, step, start)
+      else if (what === 'instruct') revise(line, undefined, step, start)
       else if (what === 'undo') actions.undoDiscontinue(line)
       else if (what === 'remove') for (const each of [...doctor.lines]) newOrders.remove(each)
       else if (what === 'colleague') await colleagueRefills()
@@ -175,10 +215,6 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
         await save()
       }
       const soon = DateUtil.now()
-      const shown = takenByList(ofTea())
-      await send()
-      const stored = takenAtServer(ordersAt(doctor.device.server, PATIENT).filter(order => nameOf(order) === TEA))
-      expect(told(stored)).toBe(expected)
       // The list tells of today and what is to come.
       const ahead = (orders: readonly Taken[]) =>
         told(
@@ -186,7 +222,13 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
             .filter(({ to }) => to > Number(soon))
             .map(order => ({ ...order, from: Math.max(order.from, Number(soon)) })),
         )
-      expect(ahead(shown)).toBe(ahead(stored))
+      const drugs = [TEA, ...Object.values(DRUGS).filter(drug => steps.includes(drug.toLowerCase()))]
+      const shown = drugs.map(drug => takenByList(saved(drug)))
+      await send()
+      const atServer = ordersAt(doctor.device.server, PATIENT)
+      const stored = drugs.map(drug => takenAtServer(atServer.filter(order => nameOf(order).startsWith(drug))))
+      expect(stored.map(told).join(' / ')).toBe(expected)
+      expect(shown.map(ahead)).toEqual(stored.map(ahead))
     })
   })
 })

@@ -121,15 +121,16 @@ export function postedAtOnce<T extends Pick<EncounterDraft, 'drugOrders' | 'enco
 
 /**
  * What waited for the answer to a post. A drug that this has stopped can't go on in the second of its stop, as when a new
- * dose takes the place of a refill.
+ * dose takes the place of a refill. What begins on an earlier day keeps that.
  */
 export function afterStops(rest: Orders, posted: Orders = [], answered: Orders = []): Orders {
   const stops = posted.filter(isStop).map(changedBy)
   const made = answered.filter(order => isStop(order) && stops.includes(changedBy(order)))
   return rest.map(order => {
     const ends = made.filter(stop => isSameDrugAtServer(stop, order)).map(({ dateActivated }) => timeOf(dateActivated))
-    const over = overAfter(new Date(Math.max(...ends)))
-    return ends.length > 0 && timeOf(order.scheduledDate) < Number(over) ? { ...order, scheduledDate: over } : order
+    const [begin, over] = [timeOf(order.scheduledDate), overAfter(new Date(Math.max(...ends)))]
+    const isDatedBack = begin > 0 && begin < Number(DateUtil.today())
+    return ends.length > 0 && !isDatedBack && begin < Number(over) ? { ...order, scheduledDate: over } : order
   })
 }
 
