@@ -7,7 +7,7 @@ import { enterHost, logIn } from '../steps'
 import { BUILDS, type Stop, shortWayOf } from './stops'
 import { Tour } from './tour'
 
-/** Another hospital's configuration: its own tabs, names, patterns, rules, layouts and lists, and no texts. */
+/** Another hospital's configuration: its own tabs, names, patterns, rules, layouts and lists, and a language of its own. */
 test.use({ configuration: resolve('health_post_config'), patients: 3 })
 test.describe.configure({ timeout: 900_000 })
 
@@ -46,7 +46,7 @@ for (const build of BUILDS) {
   })
 }
 
-test('its own patterns, sections, layout, templates and rules hold for a child who is registered and seen', async ({
+test('its own language, patterns, sections, layout, templates and rules hold for a child who is registered and seen', async ({
   page,
   context,
   sandbox,
@@ -54,6 +54,7 @@ test('its own patterns, sections, layout, templates and rules hold for a child w
   test.setTimeout(300_000)
   const nextSheet = await watchPrinter(context)
   await page.goto(`${sandbox.address}/`)
+  await page.getByLabel('Language').selectOption('ne')
   await logIn(page, 'doctor', 'Doctor123')
   await page.getByRole('button', { name: 'OK' }).click({ timeout: 240_000 })
   await page.getByRole('link', { name: 'People' }).click()
@@ -69,15 +70,19 @@ test('its own patterns, sections, layout, templates and rules hold for a child w
   await phone.fill('call me please')
   await save(page)
   expect(await refused()).toEqual(['familyName', await phone.getAttribute('id')])
-  await expect(page.getByRole('button', { name: 'How to reach them' })).toBeVisible()
+  await expect(page.getByRole('button', { name: 'सम्पर्क' })).toBeVisible()
   await expect(page.getByRole('button', { name: 'Living' })).toBeHidden()
 
   await page.locator('#familyName').fill('Negi')
   await phone.fill('(977) 12-34 56')
   await save(page)
-  await expectMessage(page, 'Saved')
+  await expectMessage(page, 'सुरक्षित भयो')
+  await page.getByRole('link', { name: 'Search' }).click()
+  await page.getByLabel('Name').fill('Tara')
+  await page.getByLabel('Name').press('Enter')
+  await page.getByRole('link', { name: 'Not Assigned' }).click()
   await page.getByRole('button', { name: 'Wristband' }).click()
-  expect((await nextSheet()).text).toMatch(/^Tara Negi\s+, 8 y, Female/)
+  expect((await nextSheet()).text).toMatch(/^Tara Negi\s+, \S+ \S+, Female\s+OPD, Prakash Dhami \(doctor\)/)
 
   const patient = /patient\/([\w-]+)/.exec(page.url())?.[1]
   const board = `/default/patient/${patient}/dashboard/concept-set-group/observations`
