@@ -327,6 +327,25 @@ it('names what a field of a template cannot have or begin with, and a rule that 
   ])
 })
 
+it.each([
+  ['formConditions.js', 'ConceptSet.FormConditions.rule', 'clinical/formConditions.js', 'rules'],
+  ['fieldValidation.js', 'Registration.customValidators', 'registration/fieldValidation.js', 'customValidator'],
+  ['fieldValidation.js', 'Registration.AttributesConditions.Rules', 'registration/fieldValidation.js', 'rules'],
+])('names the record of %s whose rules nobody would ask: %s', async (script, record, file, meant) => {
+  const body = `Zanvik.${record} = {}`
+  const told = [messageOf(`"${record.split('.').at(-1)}" is written "${meant}", in ${file}`)]
+  if (script === 'fieldValidation.js') {
+    const { errors, newPatient } = await aDesk({ config: {}, extensions: {}, script: body })
+    await newPatient()
+    return expect(errors()).toEqual(told)
+  }
+  const { device, errors, open, page } = await aClinicalPage({ files: {} })
+  device.server.faults.add({ request: `GET *${script}`, status: 200, body })
+  await open(dashboardOf(cases.longTerm))
+  await page.formConditions.load()
+  expect(errors()).toEqual(told)
+})
+
 it('names a section of a visit without settings, which would be left out', async () => {
   const own = { title: 'Own', displayByDefault: true, sections: [{ type: 'diagnosis' }] }
   const { errors, open } = await aClinicalPage({ files: { 'visit.json': { own } } })

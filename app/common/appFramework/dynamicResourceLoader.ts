@@ -5,6 +5,7 @@ import { SCRIPT_NAMESPACES } from '../page/scripts/hospitalScripts'
 import { NO_RETURN, type Script, ScriptFailure } from '../page/scripts/script'
 import type { Scripts } from '../page/scripts/scripts'
 import { diagnosticLog } from '../util/diagnosticLog'
+import { tellMisspelt } from './settings/scriptRecords'
 
 const FILE = 'registration/fieldValidation.js'
 const VALIDATORS = ['Zanvik', 'Registration', 'customValidator']
@@ -56,6 +57,8 @@ export class DynamicResourceLoader {
       this.sectionRules = new Map(
         loaded.names(RULES).map(field => [field, patient => loaded.call([...RULES, field], [patient])]),
       )
+      for (const path of [VALIDATORS, RULES])
+        tellMisspelt(loaded, path.slice(0, -1), path.slice(-1), this.services.configFaults, FILE)
       for (const field of this.sectionRules.keys())
         this.expectAnswer(loaded, [...RULES, field], `AttributesConditions.rules.${field}`)
     } catch (failure) {

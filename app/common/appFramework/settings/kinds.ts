@@ -172,8 +172,8 @@ function isNearly(one: string, other: string): boolean {
 const EVERYWHERE = ['type', 'title', 'translationKey', 'label', 'display']
 
 /** What somebody meant by a key that nothing reads, where that is plain. */
-function meantBy(name: string, known: Readonly<Record<string, Kind>>, held: object): string | undefined {
-  const near = name.length > 4 && Object.keys(known).find(key => !(key in held) && isNearly(name, key))
+export function meantBy(name: string, known: Readonly<Record<string, Kind>>, held: object): string | undefined {
+  const near = Object.keys(known).find(key => key.length > 4 && !(key in held) && isNearly(name, key))
   if (near) return `"${name}" is written "${near}"`
   if (EVERYWHERE.includes(name)) return undefined
   const holder = Object.keys(known).find(key => Object.hasOwn(known[key]?.keys ?? {}, name))

@@ -1,4 +1,5 @@
 import { anything, byNameOf, record } from '../../appFramework/settings/kinds'
+import { tellMisspelt } from '../../appFramework/settings/scriptRecords'
 import type { SettingNames } from '../../appFramework/settings/settingNames'
 import type { ConfigFaults } from '../../page/configFaults'
 import { failureStatus, type Http } from '../../page/http/http'
@@ -86,6 +87,7 @@ export class FormConditions {
     await scripts.ready()
     const script = scripts.load(text, { namespaces: SCRIPT_NAMESPACES['formConditions.js'], file: FILE })
     this.rules = rulesOf(script)
+    tellMisspelt(script, HOLDER, TABLES, configFaults, FILE)
     for (const table of TABLES)
       for (const name of script.names([...HOLDER, table]).filter(each => script.isSilent([...HOLDER, table, each])))
         if (this.has(name)) configFaults.tell(NO_RETURN, placeOfRule(name))
