@@ -358,8 +358,11 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
     await sendAllBut(hospital.habits.judgesAsOfDay)
   })
 
-  it('a drug that a colleague has given since its day waits, though the server would give both', async () => {
-    await onDay(-3)
+  it.each([
+    ['since its day', -3, 0],
+    ["meanwhile, under a device's clock that is a day behind,", -1, 1],
+  ])('a drug that a colleague has given %s waits, though the server would give both', async (_, day, ahead) => {
+    await onDay(day)
     await doctor.add('"Tea"', { days: 30 })
     await doctor.add('"Honey"')
     doctor.revise('Omeprazole', 2)
@@ -370,10 +373,11 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
     const tea = { ...known, uuid: null, action: 'NEW', drug: null, drugNonCoded: 'Tea', dateActivated: null } as const
     const drugOrders = [{ ...tea, scheduledDate: null, concept: { uuid: conceptUuid('Other Medicine') } }]
     backAt(
-      addDays(today, -1),
+      addSeconds(today, -3600),
       () => nurse && hospital.saveEncounter({ encounterUuid: '', patientUuid: PATIENT, drugOrders }, nurse),
     )
-    await onDay(0)
+    await onDay(-ahead)
+    vi.spyOn(serverClock, 'now').mockReturnValue(today)
     journal.clear()
     await sendAllBut(true)
     expect(days('Tea')).toHaveLength(1)

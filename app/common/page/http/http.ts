@@ -111,8 +111,8 @@ export class Http {
   hasSession: () => Promise<boolean> = async () => false
   /** Hears what time it was at the server when a record left it. */
   onDatedAnswer: ((answer: DatedAnswer) => void) | undefined
-  /** The latest date that the server has put on a record. */
-  private latestDate = 0
+  /** The latest date that the server has put on a record, in milliseconds; 0 before the first. */
+  latestDate = 0
   /** What a slow server may have been about to answer: whoever asks for it again gets more time. */
   private readonly givenUp = new Set<string>()
   private server: { readonly hostURL: string; readonly origin: string } | undefined
@@ -204,8 +204,7 @@ export class Http {
     const { end, ...progress } = watchProgress(patience)
     const asked = Date.now()
     const answer = await this.adapter({ ...request, ...progress }).finally(end)
-    const isAsked = this.onDatedAnswer && isOfRecords(request.url)
-    const dated = isAsked ? Date.parse(answer?.header('Date') ?? '') : Number.NaN
+    const dated = isOfRecords(request.url) ? Date.parse(answer?.header('Date') ?? '') : Number.NaN
     // An earlier one is that of a photo, say, which the browser has kept since.
     if (dated >= this.latestDate) {
       this.latestDate = dated

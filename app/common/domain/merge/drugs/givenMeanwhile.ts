@@ -11,13 +11,11 @@ const isBefore = (date: unknown, moment: Date) => {
 }
 
 /**
- * The unsent orders that are dated to an earlier day. The server compares them only with what the patient took then, so it is
- * left to the device to find out what has been given or ended since.
+ * The unsent orders that are dated to an earlier day. The server, for which it is `today`, compares them only with what the
+ * patient took then, so it is left to the device to find out what has been given or ended since.
  */
-export const datedBack = ({ drugOrders, encounterDateTime }: EncounterTransaction): Orders =>
-  drugOrders?.filter(
-    ({ uuid, dateActivated }) => !uuid && isBefore(dateActivated ?? encounterDateTime, DateUtil.today()),
-  ) ?? []
+export const datedBack = ({ drugOrders, encounterDateTime }: EncounterTransaction, today: Date): Orders =>
+  drugOrders?.filter(({ uuid, dateActivated }) => !uuid && isBefore(dateActivated ?? encounterDateTime, today)) ?? []
 
 /**
  * Whether somebody else has given or changed meanwhile what these orders are about. `active` are the orders of the patient at
@@ -27,6 +25,7 @@ export function isGivenMeanwhile(
   stored: EncounterTransaction,
   encounters: readonly EncounterTransaction[],
   active: Orders,
+  today: Date,
 ): boolean {
   const now = DateUtil.now()
   const isActive = (order: DrugOrderRecord) => active.some(({ uuid }) => uuid === order.uuid)
@@ -46,5 +45,5 @@ export function isGivenMeanwhile(
   const refused = namesIn(refusedDrugOrders(present, all))
   // An end that others have forestalled is left out once the device has heard of it.
   const kept = namesIn(withoutIdleDrugEnds(present, all).drugOrders)
-  return namesIn(datedBack(stored)).some(name => refused.includes(name) || !kept.includes(name))
+  return namesIn(datedBack(stored, today)).some(name => refused.includes(name) || !kept.includes(name))
 }

@@ -3,6 +3,7 @@ import { datedBack, isGivenMeanwhile } from '../../../domain/merge/drugs/givenMe
 import { isList } from '../../../page/http/answers'
 import { HttpFailure } from '../../../page/http/http'
 import type { DrugOrderRecord, EncounterTransaction } from '../../../records/encounter'
+import { DateUtil } from '../../../util/dates/dateUtil'
 import { PATIENCE } from '../download'
 import type { LocalEncounter } from './localEncounter'
 import type { PushServices } from './pushServices'
@@ -22,10 +23,16 @@ export class DrugsAtServer {
 
   /** Fails with `GivenMeanwhile` for a post that would have the patient take a drug twice at a time. */
   async check(post: EncounterTransaction, local: LocalEncounter): Promise<void> {
-    if (datedBack(post).length === 0) return
+    const today = this.dayAtServer()
+    if (datedBack(post, today).length === 0) return
     const [active, encounters] = [await this.of(post.patientUuid), await local.ofSamePatient()]
-    if (isGivenMeanwhile(post, encounters, active))
+    if (isGivenMeanwhile(post, encounters, active, today))
       throw new GivenMeanwhile(this.services.constants.zanvikEncounterUrl, post)
+  }
+
+  /** A device's clock may be behind: what it takes for an order of today is then one of yesterday. */
+  private dayAtServer(): Date {
+    return DateUtil.getDate(Math.max(this.services.http.latestDate, Number(DateUtil.now())))
   }
 
   /** What a post has revised or stopped is asked for anew. */

@@ -9,7 +9,7 @@ import type { LoggingService } from '../loggingService'
 export interface PushServices extends StoreChoice {
   readonly constants: Constants
   readonly eventQueue: PushQueue
-  readonly http: Pick<Http, 'get' | 'post'>
+  readonly http: Pick<Http, 'get' | 'latestDate' | 'post'>
   readonly loggingService: Pick<LoggingService, 'logSyncError'>
 }
 
