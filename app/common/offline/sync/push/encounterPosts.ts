@@ -22,7 +22,7 @@ import { storeOf } from '../../store/storeOf'
 import { readAtServer } from '../atServer'
 import { visitForLater } from '../visitOf'
 import { REFUSED } from './consequences'
-import { type DrugsAtServer, GivenMeanwhile } from './drugsAtServer'
+import type { DrugsAtServer } from './drugsAtServer'
 import { withKnownTypes } from './knownTypes'
 import type { LocalEncounter } from './localEncounter'
 import { askAfterPost } from './lostAnswer'
@@ -108,7 +108,6 @@ export class EncounterPosts {
     } catch (failure) {
       if (!REFUSED.includes(failureStatus(failure) ?? 0)) throw failure
       this.refusal ??= failure
-      if (failure instanceof GivenMeanwhile) return false
       // If only a colleague's orders are like those that were refused, the disposition has not arrived.
       this.failed = { ...partsOf(part), disposition: undefined }
       await this.services.eventQueue.remember(this.item, { posted: this.failed })
