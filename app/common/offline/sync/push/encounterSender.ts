@@ -30,8 +30,9 @@ export class EncounterSender {
     const saved = await local.find()
     if (!saved) return false
     await this.followPatient(local, saved, event)
-    // The server would void a form with all that colleagues have added to it.
-    const posted = item.posted ?? (takesBack(saved.observations) ? {} : undefined)
+    // The server would void a form with all that colleagues have added to it. And of an encounter that waits for a refused
+    // drug no download brings what they have corrected.
+    const posted = item.posted ?? (takesBack(saved.observations) || item.taken ? {} : undefined)
     await new EncounterPosts(this.services, item, local, posted, this.repetitions, this.drugs).send()
     return true
   }

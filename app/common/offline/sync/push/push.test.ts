@@ -925,6 +925,24 @@ describe.each(platforms)('the push on %s', platform => {
     expect([await store.getEncountersByPatientUuid(known()), store.getCurrentDbName()]).toEqual([[], 'Ward_db'])
   })
 
+  it('learns what a colleague corrects in an encounter that waits for its refused drug', async () => {
+    const colleague = server.hospital.accounts.find(({ username }) => username === 'nurse')
+    if (!colleague) throw new Error('The hospital has no nurse')
+    const hers = anEncounter({ encounterUuid: 'hers', patientUuid: known(), drugOrders: [drug(0)] })
+    server.hospital.saveEncounter(hers, colleague)
+    await consult({ drugOrders: [drug(0)], observations: [anObservation('Note', 'Cough')] })
+    await page.offlinePush()
+    const stored = atServer() as EncounterTransaction
+    const observations = stored.observations?.map(each => ({ ...each, value: 'Cough for a week' }))
+    server.hospital.saveEncounter({ ...stored, drugOrders: [], observations }, colleague)
+    expect(await page.offlinePush()).toBe('failed')
+    const onDevice = (await device.store.getEncounterByEncounterUuid('first'))?.encounter
+    expect([standing(onDevice).observations, standing(atServer()).observations]).toEqual([
+      ['Cough for a week'],
+      ['Cough for a week'],
+    ])
+  })
+
   it('sends specimens beside a refused drug', async () => {
     const colleague = server.hospital.accounts.find(({ username }) => username === 'nurse')
     const hers = anEncounter({ encounterUuid: 'hers', patientUuid: known(), drugOrders: [drug(0)] })
