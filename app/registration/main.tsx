@@ -5,7 +5,7 @@ import { warmUpStore } from '../common/offline/store/warmUpStore'
 import { syncServices } from '../common/offline/sync/syncServices'
 import { createPage } from '../common/page/createPage'
 import { pageServices } from '../common/page/services'
-import { deviceStrategies } from '../common/strategies/device'
+import { deskStrategies } from '../common/strategies/device/deskStrategies'
 import '../common/ui/look.css'
 import { AppUpdatePopup } from '../common/uiHelper/appUpdate'
 import { uiHelperServices } from '../common/uiHelper/uiHelperServices'
@@ -21,7 +21,7 @@ const page = createPage<RegistrationServices>(
   uiHelperServices,
   storeServices,
   syncServices,
-  deviceStrategies,
+  deskStrategies,
   registrationServices,
 )
 

@@ -23,6 +23,10 @@ import { registrationFileKinds } from './start/fileKinds'
 import { Initialization } from './start/initialization'
 import type { Settings } from './start/settings'
 
+/** What only the clinical page shows. Both pages have patients, each in its own way. */
+type OfClinicalPage =
+  'diseaseTemplateService' | 'labOrderResultService' | 'orderTypeService' | 'patientService' | 'treatmentService'
+
 /** What the screens of the registration page use. */
 export interface RegistrationServices
   extends Omit<PageServices, 'session'>,
@@ -30,7 +34,7 @@ export interface RegistrationServices
     UiHelperServices,
     ConceptSetServices,
     SharedServices,
-    Omit<DomainServices, 'patientService'>,
+    Omit<DomainServices, OfClinicalPage>,
     Pick<StoreServices, 'androidDbService' | 'offlineDbService' | 'offlineSearchDbService'> {
   readonly addressHierarchyService: AddressHierarchyService
   readonly identifiers: Identifiers
