@@ -49,6 +49,17 @@ describe('the history', () => {
     expect(doctor.lines).toEqual([])
   })
 
+  it('refills a drug that was stopped, from then on', async () => {
+    await doctor.stop('Metformin')
+    await doctor.save()
+    const [stopped] = doctor.recent.filter(line => line.getDisplayName()?.startsWith('Metformin') && line.dateStopped)
+    if (stopped) doctor.board.actions.refill(stopped)
+    expect([await doctor.save(), doctor.atServer()]).toEqual([
+      true,
+      ['DISCONTINUE Metformin 500 mg Tablet', 'NEW Metformin 500 mg Tablet: 1 Tablet(s) Twice a day for 30 Day(s)'],
+    ])
+  })
+
   it('keeps the active orders when the visits fail to load, and says so', async () => {
     doctor.device.server.faults.add({ request: '*/zanvikcore/drugOrders', status: 500 })
     const { history } = await doctor.open()

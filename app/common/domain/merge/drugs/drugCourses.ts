@@ -28,7 +28,7 @@ const drugOf = ({ concept, drug, drugNonCoded }: DrugOrderName) =>
 export const isSameDrugAtServer = (one: DrugOrderName, other: DrugOrderName) =>
   Boolean(drugOf(one)) && drugOf(one) === drugOf(other)
 
-/** What the patient is told to take each time, however the server writes it. */
+/** What the patient is to take each time, however the server writes it. */
 function doseOf({ dosingInstructions: dosing, commentToFulfiller }: DrugOrderRecord): string {
   const texts = [commentToFulfiller, ...DOSING.map(field => dosing?.[field])].map(text => text || null)
   return JSON.stringify([Number(dosing?.dose) || 0, texts])

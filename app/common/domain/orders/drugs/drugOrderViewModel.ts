@@ -352,7 +352,7 @@ export class DrugOrderViewModel implements Line {
     this.calculateEffectiveStopDate()
   }
 
-  /** Takes over what the patient is told to take. */
+  /** Takes over what the patient is to take. */
   takeDoseOf({ frequencyType, uniformDosingType, variableDosingType, writtenDose, route }: DrugOrderViewModel): void {
     Object.assign(this, { frequencyType, uniformDosingType, variableDosingType, writtenDose, route })
     this.quantityEnteredManually = false

@@ -29,7 +29,7 @@ function calculate(text: string): number {
   return value
 }
 
-/** 0 stands for no bound. */
+/** 0 means no bound. */
 const boundOf = (bound: FrequencyRange['minFrequency']) =>
   (typeof bound === 'string' ? bound.trim() && calculate(bound) : bound) || 0
 

@@ -57,7 +57,7 @@ export function defaultDurationUnitOf(line: Line): string | undefined {
   return ranges?.findLast(range => isInRange(timesPerDay(line), range))?.defaultDurationUnit
 }
 
-/** Whether the patient is told to take the same each time: as much, as often, and in the same way. */
+/** Whether the patient is to take the same each time: as much, as often, and in the same way. */
 export function hasSameDose(one: Line, other: Line): boolean {
   const doseOf = (line: Line) => [
     line.isUniformDosingType() ? calculateUniformDose(line.uniformDosingType) : dosesOfDay(line.variableDosingType),
@@ -66,7 +66,7 @@ export function hasSameDose(one: Line, other: Line): boolean {
   return JSON.stringify(doseOf(one)) === JSON.stringify(doseOf(other))
 }
 
-/** Whether the patient is told the same in every way, but for how long. */
+/** Whether the directions for the patient are the same in every way, but for how long. */
 export const hasSameDirections = (one: Line, other: Line): boolean =>
   hasSameDose(one, other) &&
   one.asNeeded === other.asNeeded &&

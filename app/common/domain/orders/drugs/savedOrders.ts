@@ -77,7 +77,7 @@ export function withoutReplaced<T extends DrugOrderRecord>(orders: readonly T[])
 }
 
 /**
- * An order and what ended it may stand in different encounters, and each knows only its half. Answers a function that
+ * An order and what ended it may lie in different encounters, and each knows only its half. Answers a function that
  * gives either of them the time for which the drug was taken.
  */
 export function timesTaken(all: readonly DrugOrderRecord[]): (order: DrugOrderRecord) => Partial<DrugOrderRecord> {

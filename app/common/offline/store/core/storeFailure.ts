@@ -39,6 +39,6 @@ export function asStoreFailure(reason: unknown): StoreFailure {
  * The trouble lies with the record: it breaks a rule of the store, such as an identifier that another patient has, or
  * lacks something that the code relies on.
  */
-export const isRefusal = (failure: unknown): failure is Error =>
+export const isRefusedByStore = (failure: unknown): failure is Error =>
   failure instanceof TypeError ||
   (failure instanceof Error && 'code' in failure && (failure.code === 'refused' || failure.code === IDENTIFIER_TAKEN))

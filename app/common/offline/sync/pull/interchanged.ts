@@ -1,6 +1,6 @@
 import { primaryIdentifierOf } from '../../../domain/patient/identifierText'
 import type { PatientProfile, PatientRecord } from '../../../records/patient'
-import { isRefusal } from '../../store/core/storeFailure'
+import { isRefusedByStore } from '../../store/core/storeFailure'
 import { grouped } from '../../store/groupedWrite'
 import { storeOf } from '../../store/storeOf'
 import type { ReadObject } from './objectReader'
@@ -90,7 +90,7 @@ async function isStored(pull: Pull, objects: readonly ReadObject[]): Promise<boo
     await storeObjects(pull, objects)
     return true
   } catch (failure) {
-    if (!isRefusal(failure)) throw failure
+    if (!isRefusedByStore(failure)) throw failure
     return false
   }
 }

@@ -1,6 +1,6 @@
 import { isRecord } from '../../../page/http/answers'
 import { failureStatus, HttpFailure } from '../../../page/http/http'
-import { isRefusal } from '../../store/core/storeFailure'
+import { isRefusedByStore } from '../../store/core/storeFailure'
 import { grouped } from '../../store/groupedWrite'
 import type { GroupedWrite } from '../../store/localStore'
 import { logErrorAnswer } from '../download'
@@ -75,7 +75,7 @@ export async function readEvent(pull: Pull, event: LogEvent): Promise<ReadObject
   } catch (failure) {
     if (mayBeOwn(failure)) unread.note(object, failure.status)
     // What this code fails over is reported when it is read again at the end.
-    if (!isRefusal(failure) && !isPassed(pull, event, failure)) {
+    if (!isRefusedByStore(failure) && !isPassed(pull, event, failure)) {
       unread.keep()
       throw failure
     }

@@ -1,4 +1,4 @@
-import { isRefusal } from '../../store/core/storeFailure'
+import { isRefusedByStore } from '../../store/core/storeFailure'
 import type { GroupedWrite } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
 import { postponed, type ReadObject } from './objectReader'
@@ -39,7 +39,7 @@ export async function storeWhatCanBe(pull: Pull, objects: readonly ReadObject[],
   try {
     await storeObjects(pull, objects, along)
   } catch (failure) {
-    if (!isRefusal(failure)) throw failure
+    if (!isRefusedByStore(failure)) throw failure
     if (objects.length < 2) return storeObjects(pull, objects.map(postponed), along)
     const half = Math.floor(objects.length / 2)
     await storeWhatCanBe(pull, objects.slice(0, half), along)

@@ -1,6 +1,6 @@
 import type { PatientRecord } from '../../../records/patient'
 import { pause } from '../../../util/calls/pause'
-import { isRefusal } from '../../store/core/storeFailure'
+import { isRefusedByStore } from '../../store/core/storeFailure'
 import { patientPath, patientWrites } from './eventObjects'
 import { postponed, type ReadObject } from './objectReader'
 import { storeWhatCanBe } from './objectStorage'
@@ -42,7 +42,7 @@ function asRead(patient: PatientRecord, pull: Pull): ReadObject {
   try {
     return { ...named, writes: patientWrites(patient, pull) }
   } catch (failure) {
-    if (!isRefusal(failure)) throw failure
+    if (!isRefusedByStore(failure)) throw failure
     return postponed(named)
   }
 }

@@ -1,6 +1,6 @@
 import { failureStatus, HttpFailure } from '../../../page/http/http'
 import { inOrder } from '../../../util/calls/inOrder'
-import { isRefusal } from '../../store/core/storeFailure'
+import { isRefusedByStore } from '../../store/core/storeFailure'
 import { grouped } from '../../store/groupedWrite'
 import type { PostponedObject } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
@@ -60,7 +60,7 @@ async function ask(pull: Pull, { url, category }: PostponedObject): Promise<Answ
   return {
     url,
     found: await found.catch(failure => {
-      if (mayBeOwn(failure) || isRefusal(failure)) return failure
+      if (mayBeOwn(failure) || isRefusedByStore(failure)) return failure
       throw failure
     }),
   }
@@ -82,7 +82,7 @@ async function isMissing(pull: Pull, { url, found }: Answer, refused: Refused[])
     // If it has been changed on the device again by now, it stays postponed.
     await storeObjects(pull, [object])
   } catch (failure) {
-    if (!isRefusal(failure)) throw failure
+    if (!isRefusedByStore(failure)) throw failure
     refused.push({ object, failure })
   }
   return false

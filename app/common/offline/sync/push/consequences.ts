@@ -1,6 +1,6 @@
 import { failureStatus, HttpFailure, NO_ANSWER } from '../../../page/http/http'
 import type { QueueItem } from '../../queue/pushEvent'
-import { isRefusal } from '../../store/core/storeFailure'
+import { isRefusedByStore } from '../../store/core/storeFailure'
 import { DeletedAtServer } from './deletedAtServer'
 
 /** Why a record has not reached the server. */
@@ -68,7 +68,7 @@ export async function reasonOf(
   item: QueueItem,
   serverAnswers: () => Promise<boolean>,
 ): Promise<Reason> {
-  if (isRefusal(failure) && !isErrorLog(item)) return 'unreadable'
+  if (isRefusedByStore(failure) && !isErrorLog(item)) return 'unreadable'
   if (!(failure instanceof HttpFailure)) return 'waits'
   // What was recorded about the patient waits for somebody to see to it.
   if (failure instanceof DeletedAtServer) return item.data.type === 'encounter' ? 'refused' : 'patientGone'

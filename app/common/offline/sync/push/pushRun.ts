@@ -86,7 +86,7 @@ export class PushRun {
   }
 
   /**
-   * The event's own database; nothing, which stands for the current one, when this device has none of that name. An
+   * The event's own database; nothing, which means the current one, when this device has none of that name. An
    * event from a tablet names the database by the shell's key, which may be another text than its name.
    */
   private async open(nameOrKey: string): Promise<Database | undefined> {
