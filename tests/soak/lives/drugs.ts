@@ -45,7 +45,9 @@ export async function prescribe(prescriber: Prescriber, dice: Dice, change: numb
     entry.add()
   }
   const steps: (() => readonly Entered[] | Promise<readonly Entered[]>)[] = []
-  if (taken && actions.canRevise(taken) && (!refill || dose === later))
+  // A refill of an earlier consultation moves behind a revision only once it has been sent.
+  const canMove = !refill || (dose === later && !tab.waitsForPush(refill))
+  if (taken && actions.canRevise(taken) && canMove)
     steps.push(
       () => {
         revise(taken, () => entry.form.setNumber('dose', change))
