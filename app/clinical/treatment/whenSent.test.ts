@@ -385,6 +385,39 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
     expect(journal.sentTo('drugOrders/active').length).toBeLessThanOrEqual(2)
   })
 
+  it.each([0, 1])(
+    'a refill waits when a colleague has stopped its drug before it could be sent, %s days later',
+    async later => {
+      await doctor.add('"Tea"')
+      await saveAndSend()
+      await doctor.reload()
+      doctor.board.actions.refill(doctor.saved('Tea'))
+      await doctor.add('"Honey"')
+      doctor.revise('Omeprazole', 2)
+      expect(await doctor.save()).toBe(true)
+      doctor.device.time = addSeconds(today, 600)
+      const { hospital } = doctor.device.server
+      const [tea] = ordersAt(doctor.device.server, PATIENT).filter(order => nameOf(order) === 'Tea')
+      const stop = {
+        ...tea,
+        uuid: null,
+        action: 'DISCONTINUE',
+        previousOrderUuid: tea?.uuid,
+        dateActivated: null,
+      } as const
+      for (const nurse of hospital.accounts.filter(({ username }) => username === 'nurse'))
+        hospital.saveEncounter({ encounterUuid: '', patientUuid: PATIENT, drugOrders: [stop] }, nurse)
+      doctor.device.time = addSeconds(addDays(today, later), 1200)
+      await sendAllBut(true)
+      expect(days('Tea')).toEqual([[0, 0, 1]])
+      await doctor.reload()
+      expect(doctor.saved('Tea').savedOrder?.isRefused).toBe(true)
+      await doctor.stop('Tea')
+      await saveAndSend()
+      expect(days('Tea')).toEqual([[0, 0, 1]])
+    },
+  )
+
   it('a drug that is typed in other letters is the same', async () => {
     await doctor.add('"Vitamin C"')
     await saveAndSend()

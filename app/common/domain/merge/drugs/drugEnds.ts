@@ -46,15 +46,18 @@ const endIn = (sent: Orders, uuid: string | undefined) =>
   changeOf(sent, uuid) ?? sent.find(order => order.uuid === uuid && order.voided)
 
 /**
- * The unsent orders that the server refuses, as far as the device knows what it has: others have changed the same order,
- * or give the drug.
+ * The unsent orders that must not reach the patient, as far as the device knows what the server has: others have changed
+ * the same order, or the one that a refill was to go on with, or give the drug. Most of them the server refuses.
  */
 function clashingWith(own: Orders, courses: DrugCourses): Orders {
   const all = courses.everywhere(own)
   const [sent, standing] = [all.filter(({ uuid }) => uuid), standingIn(all)]
   const overlaps = (order: DrugOrderRecord) =>
     standing.includes(order) && standing.some(other => sent.includes(other) && courses.overlap(order, other))
-  return own.filter(order => !order.uuid && (endIn(sent, changedBy(order)) || overlaps(order)))
+  // Of a colleague's change the device may only know when the order has ended.
+  const isEnded = (uuid: string) => endIn(sent, uuid) || sent.some(order => order.uuid === uuid && order.dateStopped)
+  const isLeftAlone = ({ follows }: DrugOrderRecord) => follows && !changeOf(own, follows) && isEnded(follows)
+  return own.filter(order => !order.uuid && (endIn(sent, changedBy(order)) || isLeftAlone(order) || overlaps(order)))
 }
 
 /** Whether others have ended the drug too and nobody gives it, or a save has decided what becomes of it since. */

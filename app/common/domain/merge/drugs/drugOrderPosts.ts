@@ -15,7 +15,7 @@ const timeOf = (value: unknown) => Number(DateUtil.parse(value as DateValue) ?? 
  * It would also begin when it arrives, which may be days later, and so would the end of the one that it revises or stops,
  * unless it was `activated` before. The server keeps whole seconds.
  */
-function told(said: DrugOrderRecord, activated: number | null): DrugOrderRecord {
+function told({ follows, ...said }: DrugOrderRecord, activated: number | null): DrugOrderRecord {
   // Newer servers take any concept for a unit that is missing, and refuse the order.
   const order = said.durationUnits ? said : { ...said, durationUnits: dayIn() }
   const dateActivated = activated ? new Date(Math.floor(activated / 1000) * 1000) : null

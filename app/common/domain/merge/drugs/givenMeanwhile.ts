@@ -11,11 +11,14 @@ const isBefore = (date: unknown, moment: Date) => {
 }
 
 /**
- * The unsent orders that are dated to an earlier day. The server, for which it is `today`, compares them only with what the
- * patient took then, so it is left to the device to find out what has been given or ended since.
+ * The unsent orders of which the device has to find out what others have given or ended since. The server, for which it is
+ * `today`, compares one that is dated to an earlier day only with what the patient took then, and takes a refill also when its
+ * drug has been stopped.
  */
-export const datedBack = ({ drugOrders, encounterDateTime }: EncounterTransaction, today: Date): Orders =>
-  drugOrders?.filter(({ uuid, dateActivated }) => !uuid && isBefore(dateActivated ?? encounterDateTime, today)) ?? []
+export const leftToDevice = ({ drugOrders, encounterDateTime }: EncounterTransaction, today: Date): Orders =>
+  drugOrders?.filter(
+    ({ uuid, dateActivated, follows }) => !uuid && (follows || isBefore(dateActivated ?? encounterDateTime, today)),
+  ) ?? []
 
 /**
  * Whether somebody else has given or changed meanwhile what these orders are about. `active` are the orders of the patient at
@@ -45,5 +48,5 @@ export function isGivenMeanwhile(
   const refused = namesIn(refusedDrugOrders(present, all))
   // An end that others have forestalled is left out once the device has heard of it.
   const kept = namesIn(withoutIdleDrugEnds(present, all).drugOrders)
-  return namesIn(datedBack(stored, today)).some(name => refused.includes(name) || !kept.includes(name))
+  return namesIn(leftToDevice(stored, today)).some(name => refused.includes(name) || !kept.includes(name))
 }

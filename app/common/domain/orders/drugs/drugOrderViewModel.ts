@@ -161,7 +161,9 @@ export class DrugOrderViewModel implements Line {
   }
 
   toRecord(): DrugOrder {
-    const order = DrugOrder.createFromUIObject(this)
+    // What has ended already can't be ended by others meanwhile.
+    const follows = this.follows?.isActive() ? this.follows.uuid : undefined
+    const order = DrugOrder.create({ ...DrugOrder.createFromUIObject(this), follows })
     return this.replaces?.savedOrder ? DrugOrder.create(replacementOf(this.replaces.savedOrder, order)) : order
   }
 

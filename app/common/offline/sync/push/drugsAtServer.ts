@@ -1,5 +1,5 @@
 import { changedBy } from '../../../domain/merge/drugs/drugOrderChanges'
-import { datedBack, isGivenMeanwhile } from '../../../domain/merge/drugs/givenMeanwhile'
+import { isGivenMeanwhile, leftToDevice } from '../../../domain/merge/drugs/givenMeanwhile'
 import { isList } from '../../../page/http/answers'
 import { HttpFailure } from '../../../page/http/http'
 import type { DrugOrderRecord, EncounterTransaction } from '../../../records/encounter'
@@ -24,7 +24,7 @@ export class DrugsAtServer {
   /** Fails with `GivenMeanwhile` for a post that would have the patient take a drug twice at a time. */
   async check(post: EncounterTransaction, local: LocalEncounter): Promise<void> {
     const today = this.dayAtServer()
-    if (datedBack(post, today).length === 0) return
+    if (leftToDevice(post, today).length === 0) return
     const [active, encounters] = [await this.of(post.patientUuid), await local.ofSamePatient()]
     if (isGivenMeanwhile(post, encounters, active, today))
       throw new GivenMeanwhile(this.services.constants.zanvikEncounterUrl, post)
