@@ -95,7 +95,7 @@ export const classicScripts = (first: (folder: string) => readonly string[] = ()
       const folder = posix.dirname(path)
       const others = [...withNeeds(chunk.fileName, bundle)].filter(name => name !== chunk.fileName)
       const tagOf = (mark: string) => (script: string) =>
-        `<script defer${mark} src="${posix.relative(folder, `/${script}`)}"></script>`
+        `<script defer src="${posix.relative(folder, `/${script}`)}"${mark}></script>`
       const pieces = [...others, chunk.fileName].map(tagOf(' data-piece'))
       const tags = [...first(folder.slice(1)).map(tagOf('')), ...pieces]
       return html.replace(/<script type="module"[^>]*><\/script>/, tags.join('\n    ')).replaceAll(' crossorigin', '')
