@@ -7,7 +7,7 @@ import type {
   TestOrderRecord,
 } from '../records/encounter'
 import { anEncounter, anObservation } from '../records/testRecords'
-import { mergeSavedEncounter, mergeServerAnswer, unsentPart } from './encounterMerge'
+import { mergeDownload, mergeSavedEncounter, mergeServerAnswer, unsentPart } from './encounterMerge'
 import { withdrawalOf } from './merge/testOrders'
 
 const encounterUuid = 'e1'
@@ -286,6 +286,27 @@ describe('saves after the server has answered', () => {
     const standing = unsentPart(record).zanvikDiagnoses?.filter(each => !each.voided)
     expect(summary({ ...record, zanvikDiagnoses: standing }).diagnoses).toEqual(expected)
   })
+})
+
+it.each([
+  ['the copy that a colleague has made of it', ['first', 'copy'], ['copy']],
+  ['the present one, also after a late download of the old one', ['first', 'copy', 'first', 'copy'], ['copy']],
+  ['the old one, where that is what the device has', ['first', 'copy', 'first'], ['first']],
+  ['nothing, once a colleague has deleted the copy', ['first', 'copy', 'first', ''], []],
+])('the deletion of a diagnosis on a screen that shows the first one takes back %s', (_, downloads, expected) => {
+  const withDiagnosis = (existingObs: string) =>
+    consultation({
+      zanvikDiagnoses: existingObs ? [{ ...diagnosis('malaria'), existingObs, diagnosisDateTime: 1 }] : [],
+    })
+  const [shown] = withDiagnosis('first').zanvikDiagnoses ?? []
+  const known = downloads
+    .map(withDiagnosis)
+    .reduce<EncounterTransaction | undefined>((old, next) => stored(mergeDownload(old, next)), undefined)
+  const deleted = consultation({ zanvikDiagnoses: [{ ...shown, voided: true, diagnosisDateTime: null }] })
+  const { zanvikDiagnoses = [] } = saveOver(known, deleted) as EncounterTransaction
+  const isKnown = ({ existingObs }: DiagnosisRecord) =>
+    known?.zanvikDiagnoses?.some(each => each.existingObs === existingObs)
+  expect(zanvikDiagnoses.filter(isKnown)).toMatchObject(expected.map(existingObs => ({ existingObs, voided: true })))
 })
 
 describe('an answer that arrives after a further save', () => {

@@ -1,6 +1,12 @@
 import type { EncounterTransaction, ObservationFates } from '../records/encounter'
 import { sameRecord, without } from '../util/sameRecord'
-import { diagnosesSince, isUnsentDiagnosis, layDiagnosis } from './merge/diagnoses'
+import {
+  diagnosesSince,
+  isUnsentDiagnosis,
+  layDiagnosis,
+  underPresentNames,
+  withDiagnosisFates,
+} from './merge/diagnoses'
 import { dispositionSince, layDisposition, unsentDisposition, withSentDisposition } from './merge/disposition'
 import { withKnownNames, withPresentNames, withSavedSince } from './merge/drugs/drugAnswers'
 import { DrugCourses } from './merge/drugs/drugCourses'
@@ -51,11 +57,12 @@ function firstSave(saved: EncounterTransaction): EncounterTransaction {
 function laterSave(stored: EncounterTransaction, saved: EncounterTransaction): EncounterTransaction {
   const [before, entries] = [listsOf(stored), listsOf(saved)]
   const { observations, fates } = underPresentUuids(entries.observations, before.observations, stored.observationFates)
+  const zanvikDiagnoses = underPresentNames(entries.zanvikDiagnoses, stored.observationFates)
   const merged = {
     ...stored,
     ...given(saved),
     observations: observations.reduce(layObservation, before.observations),
-    zanvikDiagnoses: entries.zanvikDiagnoses.reduce(layDiagnosis, before.zanvikDiagnoses),
+    zanvikDiagnoses: zanvikDiagnoses.reduce(layDiagnosis, before.zanvikDiagnoses),
     orders: withdrawingEach(before.orders, entries.orders).reduce(layTestOrder, before.orders),
     drugOrders: before.drugOrders,
     ...(saved.disposition && { disposition: layDisposition(stored.disposition, saved.disposition) }),
@@ -118,11 +125,13 @@ const withOwnNames = (
 })
 
 /** A download takes the place of the stored encounter, of which a screen may still be open. */
-export const mergeDownload = (stored: EncounterTransaction | undefined, downloaded: EncounterTransaction) =>
-  withFates(withOwnNames(asShown(downloaded), stored?.drugOrders), {
-    ...fatesOf(stored?.observations, downloaded.observations),
-    ...stored?.observationFates,
-  })
+export function mergeDownload(stored: EncounterTransaction | undefined, downloaded: EncounterTransaction) {
+  const fates = { ...fatesOf(stored?.observations, downloaded.observations), ...stored?.observationFates }
+  return withFates(
+    withOwnNames(asShown(downloaded), stored?.drugOrders),
+    withDiagnosisFates(fates, stored?.zanvikDiagnoses, downloaded.zanvikDiagnoses),
+  )
+}
 
 /**
  * Lays the server's answer into the encounter as it is stored now. `sent` is the record that the push read, whole or as
@@ -135,7 +144,9 @@ export function mergeServerAnswer(
   read: EncounterTransaction,
   newFates = fatesOf(sent.observations, read.observations, current.observations),
 ): EncounterTransaction {
-  const { observationFates: knownFates, disposition, ...record } = current
+  const { observationFates, disposition, ...record } = current
+  const diagnosesBefore = [current, sent].flatMap(each => each.zanvikDiagnoses ?? [])
+  const knownFates = withDiagnosisFates(observationFates, diagnosesBefore, read.zanvikDiagnoses)
   const courses = new DrugCourses(current)
   const [posted, now] = [listsOf(unsentPart(sent)), listsOf(unsentPart(current))]
   const postedDrugs = withPresentNames(posted.drugOrders, now.drugOrders, courses)
@@ -147,7 +158,7 @@ export function mergeServerAnswer(
   const drugOrders = withSavedSince(atServer.drugOrders, postedDrugs, now.drugOrders)
   const lists = {
     observations: observations.reduce(layObservation, atServer.observations),
-    zanvikDiagnoses: diagnosesSince(posted.zanvikDiagnoses, now.zanvikDiagnoses, atServer.zanvikDiagnoses),
+    zanvikDiagnoses: diagnosesSince(posted.zanvikDiagnoses, now.zanvikDiagnoses, atServer.zanvikDiagnoses, knownFates),
     orders: testOrdersSince(posted.orders, now.orders, atServer.orders),
     drugOrders: withLocalUuids(atServer.drugOrders, drugOrders, courses),
   }

@@ -273,6 +273,24 @@ describe.each(Object.entries(interruptions))('with %s between the saves of an op
     await screen.expectEverywhere(tests, ['NEW Urea STAT', 'NEW Haemoglobin ROUTINE'])
   })
 
+  it.each([
+    ['edited again', { comments: 'Since Monday' }, ['Tired: Since Monday']],
+    ['taken back', { comments: 'Since Sunday', voided: true }, []],
+  ])('a diagnosis whose comment was edited is %s', async (_, change, expected) => {
+    const screen = await aScreen({ zanvikDiagnoses: [{ codedAnswer: {}, freeTextAnswer: 'Tired' }] })
+    await push()
+    const [shown] = (await screen.onDevice())?.zanvikDiagnoses ?? []
+    const edit = (changes: object) =>
+      screen.save({ zanvikDiagnoses: [{ ...shown, diagnosisDateTime: null, ...changes }] })
+    await edit({ comments: 'Since Sunday' })
+    await interrupt(() => edit(change))
+    const diagnoses = (encounter: EncounterTransaction | undefined) =>
+      encounter?.zanvikDiagnoses
+        ?.filter(({ voided }) => !voided)
+        .map(({ comments, freeTextAnswer }) => `${freeTextAnswer}: ${comments}`)
+    await screen.expectEverywhere(diagnoses, expected)
+  })
+
   it('a disposition that is cancelled does not stand', async () => {
     const additionalObs = [{ concept: concept('Disposition Note'), value: 'Ward 7', uuid: generateUuid() }]
     const disposition = { code: 'ADMIT', additionalObs }

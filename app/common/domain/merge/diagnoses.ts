@@ -1,6 +1,7 @@
-import type { DiagnosisRecord } from '../../records/encounter'
+import type { DiagnosisRecord, ObservationFates } from '../../records/encounter'
 import { without } from '../../util/sameRecord'
 import { type Lay, replaced } from './lay'
+import { lastUuid } from './observations/observationFates'
 
 /*
  * What becomes of a diagnosis, from the save to the server's answer. The server keeps it as an observation, `existingObs`.
@@ -49,6 +50,34 @@ export const layDiagnosis: Lay<DiagnosisRecord> = (entries, newer) => {
   })
 }
 
+/**
+ * The server makes one whose comment is edited anew, and voids the old one, which a screen that is open goes on naming.
+ * Adds to the `known` fates what stands for those that were there `before`. One that was taken back has no successor: the
+ * same entered anew is another one.
+ */
+export function withDiagnosisFates(
+  known: ObservationFates = {},
+  before: Diagnoses = [],
+  atServer: Diagnoses = [],
+): ObservationFates {
+  const standing = new Set(atServer.flatMap(({ existingObs, voided }) => (existingObs && !voided ? [existingObs] : [])))
+  const named = new Set(before.map(({ existingObs }) => existingObs))
+  const made = atServer.filter(({ existingObs, voided }) => !voided && !named.has(existingObs))
+  // An answer may be older than the last one: what stands again has no successor, or the two would name each other.
+  const fates = Object.fromEntries(Object.entries(known).filter(([uuid]) => !standing.has(uuid)))
+  for (const old of before) {
+    if (!old.existingObs || old.voided || standing.has(old.existingObs)) continue
+    const copies = made.filter(each => answerOf(each) === answerOf(old))
+    const successor = (copies.find(each => meaningOf(each) === meaningOf(old)) ?? copies[0])?.existingObs
+    if (successor) fates[old.existingObs] = { successor }
+  }
+  return fates
+}
+
+/** The diagnoses of a save under the identifiers that they have now. */
+export const underPresentNames = (saved: Diagnoses, fates: ObservationFates = {}): Diagnoses =>
+  saved.map(each => (each.existingObs ? { ...each, existingObs: lastUuid(each.existingObs, fates) } : each))
+
 /** An edited diagnosis keeps the server's observation but has no date. */
 export const isUnsentDiagnosis = ({ existingObs, diagnosisDateTime }: DiagnosisRecord) =>
   !existingObs || !diagnosisDateTime
@@ -57,12 +86,12 @@ export const isUnsentDiagnosis = ({ existingObs, diagnosisDateTime }: DiagnosisR
  * The diagnoses as the server has them, with what was saved since they were `posted`: as an edit of the one that it has
  * made of the earlier state. What a colleague has entered under the same name is another one.
  */
-export function diagnosesSince(posted: Diagnoses, current: Diagnoses, atServer: Diagnoses) {
+export function diagnosesSince(posted: Diagnoses, current: Diagnoses, atServer: Diagnoses, fates: ObservationFates) {
   const isSame = (one: DiagnosisRecord) => (other: DiagnosisRecord) => answerOf(one) === answerOf(other)
   const made = posted.filter(({ existingObs }) => !existingObs)
   const standing = current.filter(({ voided }) => !voided)
   const removed = made.filter(old => !standing.some(isSame(old))).map(old => ({ ...old, voided: true }))
-  const since = [...removed, ...without(current, posted)].map(each => {
+  const since = underPresentNames([...removed, ...without(current, posted)], fates).map(each => {
     const earlier = each.existingObs ? undefined : made.find(isSame(each))
     const meaning = earlier && meaningOf(earlier)
     const answered = atServer.find(other => !other.voided && meaningOf(other) === meaning)
@@ -85,7 +114,9 @@ export function arrivedDiagnoses(posted?: Diagnoses, known: Diagnoses = [], atSe
   const meanings = atServer
     .filter(isNew)
     .flatMap(each => [meaningOf(each), meaningOf({ ...each, diagnosisStatusConcept: null })])
-  return posted?.filter(each => !each.existingObs && meanings.includes(meaningOf(each)))
+  const isMadeAnew = ({ existingObs, voided }: DiagnosisRecord) =>
+    !existingObs || !(voided || atServer.some(each => !each.voided && each.existingObs === existingObs))
+  return posted?.filter(each => isMadeAnew(each) && meanings.includes(meaningOf(each)))
 }
 
 /**

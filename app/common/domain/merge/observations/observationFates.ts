@@ -147,6 +147,10 @@ class Succession {
   }
 }
 
+/** The identifier of what stands at last in the place of an observation. */
+export const lastUuid = (uuid: string, fates: ObservationFates): string =>
+  fates[uuid]?.successor ? lastUuid(fates[uuid].successor, fates) : uuid
+
 /**
  * What the server has made of the observations `before`, as far as `after` shows it. `others` are further ones that the
  * device knows.

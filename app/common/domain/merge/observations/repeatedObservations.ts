@@ -1,13 +1,12 @@
 import type { ObservationFates } from '../../../records/encounter'
 import type { Observations } from './observationContent'
-import { fatesOf, underPresentUuids } from './observationFates'
+import { fatesOf, lastUuid, underPresentUuids } from './observationFates'
 
 /** What a try had to say, under the identifiers with which it was posted. */
 function asPosted(observations: Observations = [], fates: ObservationFates): Observations {
-  const lastUuid = (uuid = ''): string => (fates[uuid]?.successor ? lastUuid(fates[uuid].successor) : uuid)
   return observations.map(each => ({
     ...each,
-    uuid: lastUuid(each.uuid),
+    uuid: lastUuid(each.uuid ?? '', fates),
     groupMembers: asPosted(each.groupMembers, fates),
   }))
 }
