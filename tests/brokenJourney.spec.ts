@@ -37,7 +37,7 @@ const TROUBLES: readonly {
     fault: { status: 500, body: '' },
     setup: 'Please make sure the server is up',
     login: 'Please ensure the server is up for the first time login',
-    password: 'Please try again',
+    password: 'The server has not changed the password',
   },
 ]
 

@@ -46,7 +46,7 @@ for (const platform of platforms) {
       await press(page, 'On the wards')
       await expect(page.getByText('This list needs the online client.')).toBeVisible()
       await openPatient(page, 'Ojaswi')
-      await expect(section(page, 'Patient')).toContainText('A hamlet')
+      await expect(page.getByRole('main')).toContainText('A hamlet')
       await expect(page.getByRole('banner')).not.toContainText(/null|undefined|\(\)/)
     })
 

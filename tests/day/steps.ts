@@ -105,7 +105,7 @@ export async function expectDashboard(page: Page, { unsent }: { readonly unsent:
   await expect(control(page, 'Diagnoses').getByText(typed.diagnosis)).toHaveCount(1)
   for (const [drug, dose] of Object.entries({ [typed.drug]: '2 Tablet(s)', Honey: '1 Tablet(s)' }))
     await expect(control(page, 'Treatments').getByRole('row').filter({ hasText: drug })).toContainText(dose)
-  await expect(page.getByRole('main').getByText('Not sent yet')).toHaveCount(unsent)
+  await expect(page.getByRole('main').getByText('Not sent yet', { exact: true })).toHaveCount(unsent)
   await expectShown(page.getByRole('main'), fullName, typed.fatherName, typed.village)
   await expect(control(page, 'Visits')).toContainText(unsent ? 'appears after the next sync' : '★')
   // She has none.
