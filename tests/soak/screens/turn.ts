@@ -56,10 +56,10 @@ export class Turn {
   }
 }
 
-/** Runs in the page. The word of the save before may still stand: then it counts once the screen is made anew. */
+/** Runs in the page. The word of the save before may still stand: then it counts once the screen's content is made anew. */
 function watchForSaved() {
   const latest = '.messages .good li:last-child'
-  const [wordBefore, screenBefore] = [document.querySelector(latest), document.querySelector('main')]
+  const [wordBefore, screenBefore] = [document.querySelector(latest), document.querySelector('main > *')]
   const watch = { isSaid: false }
   const observer = new MutationObserver(() => {
     const word = document.querySelector(latest)
