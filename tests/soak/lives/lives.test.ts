@@ -20,10 +20,12 @@ async function aSurgery(platform: TestPlatform) {
   return { wire, device: await (await aDevice({ platform, server, network: wire })).setUp() }
 }
 
-describe.each(platforms)('on %s', platform => {
+const seedsOf = (platform: TestPlatform) => seeds.filter(seed => platforms[seed % platforms.length] === platform)
+
+describe.each(platforms.filter(platform => seedsOf(platform).length > 0))('on %s', platform => {
   let surgery: Awaited<ReturnType<typeof aSurgery>> | undefined
 
-  it.each(seeds.filter(seed => platforms[seed % platforms.length] === platform))(
+  it.each(seedsOf(platform))(
     'life %i loses and doubles nothing',
     async seed => {
       vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-01-04T00:00:00Z').getTime() + seed * 86_400_000 })

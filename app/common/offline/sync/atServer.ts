@@ -46,6 +46,20 @@ export const findPatient = (services: Services, uuid: string) =>
   find<PatientRecord>(services, 'patient', uuid).catch(nullIfRefused)
 
 /**
+ * What was posted may have been edited since, under the same identifiers. Side by side the two would compete for the one
+ * copy that the server has made.
+ */
+function versionsIn(known: Observations): readonly Observations[] {
+  const versions: ObservationRecord[][] = []
+  for (const observation of known) {
+    const free = versions.find(version => version.every(({ uuid }) => uuid !== observation.uuid))
+    if (free) free.push(observation)
+    else versions.push([observation])
+  }
+  return versions
+}
+
+/**
  * The server answers no voided member of a group. Those of the `known` observations that are gone without a trace are
  * asked for by name, and stand beside the groups.
  */
@@ -54,10 +68,12 @@ export async function withGoneMembers(
   atServer: EncounterTransaction,
   known: Observations = [],
 ): Promise<EncounterTransaction> {
-  const fates = fatesOf(known, atServer.observations)
+  const fates = versionsIn(known).map(version => [version, fatesOf(version, atServer.observations)] as const)
+  const isUntold = (uuid: string) =>
+    fates.some(([version, told]) => !(uuid in told) && everyObservation(version).some(each => each.uuid === uuid))
   const shown = new Set(everyObservation(atServer.observations).map(({ uuid }) => uuid))
   // Of a value that is taken back, only what it was can tell its copy.
-  const isGone = ({ uuid, voided }: ObservationRecord) => uuid && !shown.has(uuid) && (voided || !(uuid in fates))
+  const isGone = ({ uuid, voided }: ObservationRecord) => uuid && !shown.has(uuid) && (voided || isUntold(uuid))
   const gone = new Map(everyObservation(known).flatMap(each => (isGone(each) ? [[String(each.uuid), each]] : [])))
   const ask = fewAtATime(AT_A_TIME, async (uuid: string, { concept, formFieldPath, orderUuid }: ObservationRecord) => {
     const found = await findObservation(services, uuid)

@@ -969,6 +969,7 @@ describe.each(platforms)('the push on %s', platform => {
   it.each([
     ['the answer to a drug that was sent alone was lost', { cut: true, skip: 2, times: 1 }],
     ['the server has failed twice after storing it', { status: 500, skip: 0, times: 2 }],
+    ['a later post has not arrived', { status: 500, afterStoring: false, skip: 0, times: 2, isLater: true }],
   ])('leaves one set at the server when two people correct it after %s', async (_, { skip, times, ...trouble }) => {
     const colleague = server.hospital.accounts.find(({ username }) => username === 'nurse')
     if (!colleague) throw new Error('The hospital has no nurse')
@@ -985,6 +986,10 @@ describe.each(platforms)('the push on %s', platform => {
     const encounterDateTime = '2026-12-26T09:00:00.000Z'
     const observations = [{ ...set, groupMembers: [fee, weight] }]
     await consult({ encounterDateTime, drugOrders: [drug(1), drug(0)], observations })
+    if ('isLater' in trouble) {
+      await page.offlinePush()
+      await consult({ encounterDateTime, observations: [entered('Pulse', 72)] })
+    }
     const fail = () => server.faults.add({ request: ENCOUNTERS, times, afterStoring: true, ...trouble })
     const passing = (posts: number) => {
       if (!posts) return void fail()
@@ -1008,7 +1013,9 @@ describe.each(platforms)('the push on %s', platform => {
     server.hospital.saveEncounter({ ...stored, drugOrders: [], observations: corrected }, colleague)
     await consult({ encounterDateTime, observations: [{ ...set, groupMembers: [{ ...weight, value: 60 }] }] })
     for (const _ of ['passed over', 'said again']) await page.offlinePush()
-    const sets = withoutVoided(atServer()?.observations ?? [])
+    const sets = withoutVoided(atServer()?.observations ?? []).filter(
+      ({ concept }) => concept.uuid === set.concept.uuid,
+    )
     expect(sets.map(each => each.groupMembers?.map(({ value }) => value).sort())).toEqual([[15, 60]])
   })
 
