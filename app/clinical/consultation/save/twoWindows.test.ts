@@ -4,6 +4,7 @@ import { conceptOf } from '../../../../sandbox/server/hospital/cases/chart'
 import { dashboardOf } from '../../../../tests/device/clinicalPage'
 import { platforms } from '../../../../tests/device/testDevice'
 import { Prescriber } from '../../treatment/testTreatment'
+import { nameIn } from '../diagnosis/diagnosisController'
 import { ConsultationSummaryController } from '../summary/consultationSummaryController'
 import { aConsultation } from '../testConsultation'
 
@@ -41,6 +42,33 @@ describe.each([...platforms, 'online'] as const)('on %s, with two windows', plat
     expect(await atServer()).toMatchObject([{ values: [0, 1].map(number => `Consultation Note: Note ${number}`) }])
   })
 })
+
+it.each([
+  [{ comments: 'Worse' }, ['Worse']],
+  [{ certainty: 'PRESUMED' }, ['Better']],
+  [{ voided: true }, []],
+])(
+  'online, a diagnosis that stands commented since another window was opened is changed there by %j, not doubled',
+  async (change, comments) => {
+    const { device } = await aConsultation({ platform: 'online' })
+    const openWindow = () => new Prescriber(device, PATIENT.uuid).reload()
+    const diabetes = ({ consultation }: Prescriber) =>
+      [...consultation.pastDiagnoses, ...consultation.savedDiagnosesFromCurrentEncounter].filter(
+        each => nameIn(each) === 'Diabetes Mellitus',
+      )
+    const edit = async (window: Prescriber, changes: object) => {
+      Object.assign(diabetes(window)[0] ?? {}, changes, { isDirty: true })
+      await window.save()
+    }
+    // The first save takes it over from an earlier encounter, the second finds it in its own.
+    const [first, stale] = [await openWindow(), await openWindow()]
+    await edit(first, { comments: 'Better' })
+    await edit(stale, { comments: 'As before' })
+    expect(diabetes(await openWindow()).map(each => each.comments)).toEqual(['As before'])
+    await edit(first, change)
+    expect(diabetes(await openWindow()).map(each => each.comments)).toEqual(comments)
+  },
+)
 
 it.each(platforms)(
   'on %s, the consultation opens with what its doctor has written at a desk, after "Sync"',

@@ -78,6 +78,12 @@ export function withDiagnosisFates(
 export const underPresentNames = (saved: Diagnoses, fates: ObservationFates = {}): Diagnoses =>
   saved.map(each => (each.existingObs ? { ...each, existingObs: lastUuid(each.existingObs, fates) } : each))
 
+/** Those of a save as changes of what the server has by now, for a screen that was opened `before` that. */
+export function diagnosesToPost(saved: Diagnoses, before: Diagnoses = [], atServer: Diagnoses = []): Diagnoses {
+  const present = underPresentNames(saved, withDiagnosisFates({}, before, atServer))
+  return without(present.reduce(layDiagnosis, atServer), atServer)
+}
+
 /** An edited diagnosis keeps the server's observation but has no date. */
 export const isUnsentDiagnosis = ({ existingObs, diagnosisDateTime }: DiagnosisRecord) =>
   !existingObs || !diagnosisDateTime

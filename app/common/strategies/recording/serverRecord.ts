@@ -1,3 +1,4 @@
+import { diagnosesToPost } from '../../domain/merge/diagnoses'
 import { layDisposition } from '../../domain/merge/disposition'
 import { everyObservation, standing } from '../../domain/merge/observations/observationContent'
 import { RepeatedObservations } from '../../domain/merge/observations/repeatedObservations'
@@ -46,12 +47,24 @@ export class ServerRecord {
     const observations = this.observations.toPost(draft.observations ?? [], atServer?.observations)
     if (!atServer) {
       const noted = draft.disposition && layDisposition(before.disposition, draft.disposition)
-      return this.post(draft, { ...draft, disposition: noted, observations })
+      const zanvikDiagnoses = await this.diagnosesOver(draft)
+      return this.post(draft, { ...draft, disposition: noted, observations, zanvikDiagnoses })
     }
     const repeated = new RepeatedSave(draft, hasArrived === false ? [] : lost, before, atServer, hasArrived)
     const answer = await this.post(draft, { ...repeated.toPost(), observations })
     this.left = repeated
     return answer
+  }
+
+  /** Another window may have changed or entered the same since the screen was opened. */
+  private async diagnosesOver({ encounterUuid, zanvikDiagnoses }: EncounterTransaction) {
+    const { before, services } = this
+    if (!before.encounterUuid || !zanvikDiagnoses?.length) return zanvikDiagnoses
+    // A server that doesn't tell may take them all the same.
+    const atServer = await readAtServer(services, encounterUuid, undefined, SHORT_PATIENCE).catch(() => undefined)
+    return atServer
+      ? diagnosesToPost(zanvikDiagnoses, before.zanvikDiagnoses, atServer.zanvikDiagnoses)
+      : zanvikDiagnoses
   }
 
   /** The observations of which the server would have one, if any try had arrived. */
