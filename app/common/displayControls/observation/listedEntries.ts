@@ -1,6 +1,7 @@
 import { listAddressOf } from '../../../components/zanvik-form-controls/src/helpers/kinds'
 import { formRequests } from '../../../components/zanvik-form-controls/src/helpers/media/FormRequests'
 import type { ObservationRecord } from '../../records/encounter'
+import { pause } from '../../util/calls/pause'
 import { diagnosticLog } from '../../util/diagnosticLog'
 import type { Uses } from '../frame/services'
 import { type FormControl, placeOnForm } from './formHierarchy'
@@ -10,6 +11,9 @@ type Records = readonly ObservationRecord[]
 type Entries = readonly { readonly id: number; readonly name: string }[]
 
 const IS_NUMBER = /^\d+$/
+
+/** How long findings wait for names, in milliseconds: a weak network often neither answers nor refuses. */
+const PATIENCE = 3000
 
 /** A form records a place or a provider by its number in a list of the server. */
 const isListed = ({ concept, formFieldPath, value }: ObservationRecord) =>
@@ -39,13 +43,12 @@ export async function withListedNames(
   const addresses = new Map(listed.map(record => [record, addressOf(record)]))
   const { getResults } = formRequests(services, undefined)
   const lists = new Map<string | undefined, Entries>()
-  await Promise.all(
-    [...new Set(addresses.values())].map(async address => {
-      if (!address) return
-      const note = (failure: unknown) => diagnosticLog('The names of places or providers could not be read', failure)
-      lists.set(address, (await getResults<Entries[number]>(address).catch(note)) ?? [])
-    }),
-  )
+  const reading = [...new Set(addresses.values())].map(async address => {
+    if (!address) return
+    const note = (failure: unknown) => diagnosticLog('The names of places or providers could not be read', failure)
+    lists.set(address, (await getResults<Entries[number]>(address).catch(note)) ?? [])
+  })
+  await Promise.race([Promise.all(reading), pause(PATIENCE)])
   const named = (record: ObservationRecord): ObservationRecord => {
     const groupMembers = record.groupMembers?.map(named)
     if (!places.has(record)) return groupMembers ? { ...record, groupMembers } : record

@@ -98,6 +98,9 @@ it('names the places and people that a form has recorded by their numbers, and s
   ]
   const control = <ZanvikObservation patient={longTerm} observations={observations} />
   expect((await show(control)).text).toMatch(/Planned for OPD .*Attended by FORM_UNNAMED_ENTRY/)
+  const answer = device.server.faults.hold('*')
+  expect((await show(control)).text).toMatch(/Planned for FORM_UNNAMED_ENTRY/)
+  answer()
   device.loseServer()
   expect((await show(control)).text).toMatch(/Planned for FORM_UNNAMED_ENTRY/)
 })
