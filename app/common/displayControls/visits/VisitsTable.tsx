@@ -13,7 +13,7 @@ import { Sign } from '../frame/marks'
 import { usePrinting } from '../frame/printing'
 import type { Uses } from '../frame/services'
 
-interface Services extends Uses<'navigation' | 'offlineService'> {
+interface Services extends Uses<'navigation'> {
   readonly patientVisitHistoryService: {
     getVisitHistory(patientUuid: string): Promise<VisitHistory>
   }
@@ -33,11 +33,6 @@ class VisitsController {
     private readonly services: Services,
     readonly inputs: Inputs,
   ) {}
-
-  /** Only the server opens visits, so a device may hold today's consultation and no visit. */
-  get noVisits(): string {
-    return this.services.offlineService.isOfflineApp() ? 'NO_VISITS_ON_DEVICE_KEY' : 'NO_VISITS_KEY'
-  }
 
   openVisit({ uuid }: Visit): Promise<void> {
     return this.services.navigation.go('patient.dashboard.visit', { visitUuid: uuid })
@@ -83,7 +78,7 @@ export const VisitsTable = widget(
         title={title}
         details={details}
         load={controller.visits}
-        empty={controller.noVisits}
+        empty="NO_VISITS_KEY"
         fromServer={patientUuid}
       >
         {visits => (
