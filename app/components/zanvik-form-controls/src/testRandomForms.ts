@@ -19,7 +19,7 @@ const given: Readonly<Record<string, (dice: Dice) => unknown>> = {
   Date: dice => `2026-12-${dice.number(10, 28)}`,
 }
 
-/** What one control does to another: "calculated", "level", "dependent", by the weeks until today, and locked. */
+/** What one control does to another: "calculated", "level", "dependent", by the weeks until today, locked, and replaced. */
 const effects = [
   (target: string, number: number) => `${target}.setValue(has ? (size * ${number}) % 50 : undefined)`,
   (target: string, number: number) => `${target}.setValue(size > ${number} ? 'High' : 'Low')`,
@@ -28,6 +28,7 @@ const effects = [
   (target: string) => `${target}.setValue(form.getPatient().weeks)`,
   (target: string, number: number) =>
     `${target}.setEnabled(size < ${number}); ${target}.setValue(${target}.getValue() || 3)`,
+  (target: string) => `${target}.update({ ...${target}.currentRecord, value: { value: String(size) } })`,
 ]
 
 function aScript(dice: Dice, own: number, last: number): string {

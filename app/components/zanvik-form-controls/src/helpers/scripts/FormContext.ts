@@ -94,9 +94,9 @@ export const nameOf = ({ control }: ControlRecord): string | undefined =>
 const withNote = (record: ControlRecord, comment: string | undefined): ControlRecord =>
   comment && !record.value.comment ? record.set('value', { ...record.value, comment }) : record
 
-/** Both flags reach everything inside a record. What is half typed goes when it is hidden: nobody could complete it. */
+/** Both flags reach everything inside a record. What is half typed goes where nobody could complete it. */
 function withFlags(record: ControlRecord, enabled: boolean, hidden: boolean): ControlRecord {
-  const value = hidden && isHalfTyped(record) ? {} : record.value
+  const value = (hidden || !enabled) && isHalfTyped(record) ? {} : record.value
   const children = record.children?.map(child => withFlags(child, enabled, hidden))
   return record.merge({ enabled, hidden, value, children })
 }

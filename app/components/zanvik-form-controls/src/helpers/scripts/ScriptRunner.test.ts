@@ -118,18 +118,21 @@ describe('scripts of a form', () => {
     expect(container.getValue().errors).toBeUndefined()
   })
 
-  it('hide what is half typed for good: nobody could complete it, and it would refuse every save', () => {
-    const hides = 'form => { for (const id of [2, 3, 4, 5]) form.getById(id).setHidden(true) }'
-    const controls = [
-      anObs(1, 'Text', onValueChange(hides)),
-      ...[anObs(2, 'Numeric'), anObs(3, 'Date'), anObs(4, 'Datetime'), anObs(5, 'Numeric')],
-    ]
-    const { container, onValueChanged, values } = run('', controls)
-    const half = { '2-0': '8-', '3-0': HALF_DATE, '4-0': '2026-03-05 ', '5-0': '7' }
-    for (const [place, value] of Object.entries(half)) onValueChanged(path(place), { value })
-    onValueChanged(path('1-0'), { value: 'x' })
-    expect([container.getValue().errors, values()]).toEqual([undefined, { '1-0': 'x', '5-0': '7' }])
-  })
+  it.each(['setHidden(true)', 'setEnabled(false)'])(
+    'drop what is half typed with %s: nobody could complete it, nor save',
+    change => {
+      const script = `form => { for (const id of [2, 3, 4, 5]) form.getById(id).${change} }`
+      const controls = [
+        anObs(1, 'Text', onValueChange(script)),
+        ...[anObs(2, 'Numeric'), anObs(3, 'Date'), anObs(4, 'Datetime'), anObs(5, 'Numeric')],
+      ]
+      const { container, onValueChanged, values } = run('', controls)
+      const half = { '2-0': '8-', '3-0': HALF_DATE, '4-0': '2026-03-05 ', '5-0': '7' }
+      for (const [place, value] of Object.entries(half)) onValueChanged(path(place), { value })
+      onValueChanged(path('1-0'), { value: 'x' })
+      expect([container.getValue().errors, values()]).toEqual([undefined, { '1-0': 'x', '5-0': '7' }])
+    },
+  )
 
   it('run for what a new form begins with, and one after the other for what they change', () => {
     const sum =
