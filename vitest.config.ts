@@ -1,6 +1,7 @@
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
 import { packedFiles } from './tools/packedFiles.ts'
+import { SlowestFirst } from './tools/slowestFirst.ts'
 
 export default defineConfig({
   plugins: [react(), packedFiles],
@@ -12,6 +13,7 @@ export default defineConfig({
     // their hooks.
     testTimeout: 30_000,
     hookTimeout: 30_000,
+    sequence: { sequencer: SlowestFirst },
     restoreMocks: true,
     unstubGlobals: true,
   },

@@ -1,12 +1,13 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { otherHabits as other, standardHabits as standard } from '../../../sandbox/server/hospital/habits'
-import { dayByDay, type Taken, takenAtServer, takenByList } from '../../../tests/treatment/days'
-import { nameOf, ordersAt } from '../../../tests/treatment/records'
-import type { DrugOrderViewModel as Line } from '../../common/domain/orders/drugs/drugOrderViewModel'
-import type { DrugOrderRecord } from '../../common/records/encounter'
-import { DateUtil } from '../../common/util/dates/dateUtil'
-import { generateUuid } from '../../common/util/uuid'
-import { aPrescriber, PATIENT, type Prescriber } from './testTreatment'
+import { otherHabits as other, standardHabits as standard } from '../../../../sandbox/server/hospital/habits'
+import type { TestPlatform } from '../../../../tests/device/testDevice'
+import { dayByDay, type Taken, takenAtServer, takenByList } from '../../../../tests/treatment/days'
+import { nameOf, ordersAt } from '../../../../tests/treatment/records'
+import type { DrugOrderViewModel as Line } from '../../../common/domain/orders/drugs/drugOrderViewModel'
+import type { DrugOrderRecord } from '../../../common/records/encounter'
+import { DateUtil } from '../../../common/util/dates/dateUtil'
+import { generateUuid } from '../../../common/util/uuid'
+import { aPrescriber, PATIENT, type Prescriber } from '../testTreatment'
 
 const { addDays, addSeconds } = DateUtil
 
@@ -83,14 +84,15 @@ const AFTERNOON = addSeconds(addDays(NOON, -3), 3 * 3600)
 /** What is taken on each day at three in the afternoon. */
 const told = (orders: readonly Taken[]) => dayByDay(orders, AFTERNOON, 200)
 
-const places = [
-  ['online', 'online', false],
-  ['a device', 'chrome-app', false],
-  ['a device that sends after each save', 'chrome-app', true],
-] as const
+interface Place {
+  readonly platform: TestPlatform
+  /** Whether a device synchronises after each save, and not only in the end. */
+  readonly sendsAtOnce?: boolean
+}
 
-describe.each(Object.entries({ standard, other }))('on a server with %s habits', (_, habits) => {
-  describe.each(places)('on %s', (_, platform, sendsAtOnce) => {
+/** Hundreds of scenes take minutes. Each place has a file of its own, so that they are played side by side. */
+export function testScenes({ platform, sendsAtOnce = false }: Place): void {
+  describe.each(Object.entries({ standard, other }))('on a server with %s habits', (_, habits) => {
     let doctor: Prescriber
 
     beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: addDays(NOON, -3) }))
@@ -231,4 +233,4 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
       expect(shown.map(ahead)).toEqual(stored.map(ahead))
     })
   })
-})
+}

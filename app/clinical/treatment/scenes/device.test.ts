@@ -1,0 +1,3 @@
+import { testScenes } from './testScenes'
+
+testScenes({ platform: 'chrome-app' })
