@@ -117,6 +117,8 @@ export interface EncounterTransaction {
   readonly disposition?: DispositionRecord | null
   readonly context?: { readonly patientProgramUuid?: string | null } | null
   readonly extensions?: { readonly mdrtbSpecimen?: readonly unknown[] | null; readonly [name: string]: unknown } | null
+  /** Only on a screen: the encounters that it shows as this one, which is the first of them. Never stored. */
+  readonly parallel?: readonly EncounterTransaction[]
   readonly [field: string]: unknown
 }
 

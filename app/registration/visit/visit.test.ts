@@ -228,6 +228,44 @@ it.each([true, false])(
   },
 )
 
+it.each(platforms)(
+  'shows and corrects what one account has recorded on two devices before either had sent, each where it was saved: %s',
+  async platform => {
+    const desk = await aDesk({ platform })
+    const { screen, enter, enterPulse } = await aVisit(desk)
+    enter('Registration Fee', 10)
+    enterPulse(72)
+    await screen.submit()
+    const { hospital } = desk.server
+    const nurse = hospital.accounts.find(({ username }) => username === 'nurse')
+    const entered = (name: string, more: object) => ({ concept: { uuid: conceptNamed(name).uuid, name }, ...more })
+    const weighed = entered('Registration Visit', { groupMembers: [entered('Weight', { value: 50 })] })
+    const observations = [entered('Temperature', { value: 37 }), weighed]
+    desk.device.time = DateUtil.addSeconds(desk.device.time, 600)
+    const encounterDateTime = desk.device.time.toISOString()
+    const consultation = { encounterUuid: 'elsewhere', patientUuid, encounterDateTime, observations }
+    if (nurse) hospital.saveEncounter(consultation, nurse)
+    await desk.device.synchronise()
+
+    const next = await aVisit(desk)
+    const shown = () => valuesOf(next.screen.sheet?.observations ?? [])
+    expect(shown()).toMatchObject({ 'Registration Fee': [10], Pulse: [72], Temperature: [37], Weight: [50] })
+    next.enter('Registration Fee', 15)
+    next.enter('Weight', 51)
+    next.enter('Height', 160)
+    next.enterPulse(80)
+    for (const _ of ['corrected', 'saved again']) await next.screen.submit()
+    expect(shown()).toMatchObject({ 'Registration Fee': [15], Pulse: [80], Weight: [51], Height: [160] })
+    next.enter('Height', null)
+    await next.screen.submit()
+    const atServer = await onServer(desk)
+    expect(atServer.map(({ values }) => values).sort()).toEqual([
+      ['Pulse 80', 'Registration Fee 15'],
+      ['Temperature 37', 'Weight 51'],
+    ])
+  },
+)
+
 it('takes back all that it has saved of the wrong patient, required values too, and leaves what others have recorded', async () => {
   const desk = await aDesk()
   const { screen, enter, enterPulse } = await afterConsultation(desk, true)

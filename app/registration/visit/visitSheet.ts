@@ -24,6 +24,7 @@ import { Constants as FormConstants } from '../../components/zanvik-form-control
 import type { FormError } from '../../components/zanvik-form-controls/src/contracts'
 import { Constants } from '../constants'
 import type { RegistrationServices } from '../registrationServices'
+import { inOneSet, inTheirSets } from './oneSection'
 
 export interface VisitSection {
   readonly label: string
@@ -45,6 +46,8 @@ export class VisitSheet {
   readonly key = ++lastKey
   /** What was saved of no form, in which each concept set puts its tree in the place of its own observation. */
   private readonly ofSets: ObservationSource[]
+  private readonly savedOfNoForm: readonly ObservationRecord[]
+  private readonly shownAtFirst: readonly ObservationSource[]
   readonly sections: readonly VisitSection[]
   /** What the implementation's rules see of the patient. */
   readonly patient: { readonly uuid: string }
@@ -61,7 +64,9 @@ export class VisitSheet {
     const extensions = (type: string) =>
       services.settings.descriptor.getExtensions(Constants.observationsConfigId, type)
     this.patient = { ...snapshotOf(patient), uuid: patient.uuid ?? '' }
-    this.ofSets = list<ObservationSource>(saved.filter(each => isStanding(each) && !each.formFieldPath))
+    this.savedOfNoForm = saved.filter(each => isStanding(each) && !each.formFieldPath)
+    this.shownAtFirst = inOneSet(this.savedOfNoForm)
+    this.ofSets = list([...this.shownAtFirst])
     this.sections = [
       ...this.conceptSetSections(extensions('config')),
       ...extensions('forms').flatMap(extension => this.formSection(extension, storedForms)),
@@ -123,7 +128,8 @@ export class VisitSheet {
   /** What no section shows stays as it was recorded. */
   toRecords(): ObservationRecord[] {
     const ofForms = this.formValues().flatMap(({ observations }) => observations as unknown as ObservationRecord[])
-    return [...new ObservationFilter().filter(this.trees), ...ofForms.map(asRecorded)]
+    const ofSets = new ObservationFilter().filter(this.trees)
+    return [...inTheirSets(ofSets, this.savedOfNoForm), ...ofForms.map(asRecorded)]
   }
 
   /** Somebody has emptied all that was saved, as of the wrong patient: then nothing is required any more. */
@@ -133,7 +139,7 @@ export class VisitSheet {
   }
 
   private get trees(): ObservationSource[] {
-    return this.ofSets.filter(each => !this.saved.includes(each as ObservationRecord))
+    return this.ofSets.filter(each => !this.shownAtFirst.includes(each))
   }
 
   private get forms(): ObservationForm[] {

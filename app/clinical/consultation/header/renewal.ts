@@ -1,5 +1,6 @@
 import type { Consultation } from '../../../common/domain/consultation/consultation'
 import { model } from '../../../common/page/model'
+import type { EncounterTransaction } from '../../../common/records/encounter'
 import { runningEncounter } from '../../../common/strategies/recording/runningEncounter'
 import { DateUtil } from '../../../common/util/dates/dateUtil'
 import type { ClinicalParameters } from '../../clinicalParameters'
@@ -76,7 +77,9 @@ export class Renewal {
     const { encounterUuid } = holder.current
     const parameters = services.clinicalController.parameters as ClinicalParameters
     const active = await runningEncounter(services, parameters)
-    return active.encounterUuid === encounterUuid ? undefined : consultationOf(services, parameters, active)
+    const { parallel = [active] } = active as Partial<EncounterTransaction>
+    const goesOn = parallel.some(each => each.encounterUuid === encounterUuid)
+    return goesOn ? undefined : consultationOf(services, parameters, active)
   }
 
   private mayHaveEnded(): boolean {

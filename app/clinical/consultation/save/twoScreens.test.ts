@@ -276,6 +276,66 @@ describe.each([...platforms, 'online'] as const)(
   },
 )
 
+it.each(platforms)(
+  'a consultation that one account has begun on two devices is seen whole, and each entry corrected where it was saved: %s',
+  async platform => {
+    const work = await aConsultation({ platform })
+    const { atServer, board, current, device, open, save } = work
+    const { accounts, encounters } = device.server.hospital
+    ;(await board('/consultation', ConsultationSummaryController)).onNoteChanged('Rest')
+    orderTest(current().orders, test('Haemoglobin'))
+    await save()
+    await atServer()
+    const doctor = accounts.find(({ username }) => username === 'doctor')
+    device.time = DateUtil.addSeconds(device.time, 600)
+    const elsewhere = {
+      encounterUuid: 'elsewhere',
+      patientUuid: cases.longTerm.uuid,
+      encounterDateTime: device.time.toISOString(),
+      observations: [{ ...test('Consultation Note'), value: 'Cough' }],
+      orders: [test('Urea')],
+      zanvikDiagnoses: [{ freeTextAnswer: 'Sprain', order: 'PRIMARY', certainty: 'PRESUMED' }],
+      disposition: { code: 'HOME' },
+    }
+    if (doctor) device.server.hospital.saveEncounter(elsewhere, doctor)
+    await atServer()
+    await open(dashboardOf(cases.longTerm))
+
+    const summary = await board('/consultation', ConsultationSummaryController)
+    const note = (text: string) => current().consultationNotes.find(({ value }) => value === text)
+    summary.onNoteChanged('Rest and tea', note('Rest'))
+    summary.onNoteChanged('Cough for a week', note('Cough'))
+    expect(
+      current()
+        .orders.map(({ name }) => name)
+        .sort(),
+    ).toEqual(['Haemoglobin', 'Urea'])
+    withdrawTest(current().orders, conceptUuid('Haemoglobin'))
+    orderTest(current().orders, test('X-Ray Chest'))
+    const [sprain] = current().savedDiagnosesFromCurrentEncounter
+    Object.assign(sprain as Diagnosis, { certainty: 'CONFIRMED', isDirty: true })
+    const next = await board('/disposition', DispositionController)
+    await settled(next.choices)
+    next.choose('ADMIT')
+    for (const _ of ['corrected', 'saved again']) await save()
+    expect(
+      current()
+        .consultationNotes.map(({ value }) => value)
+        .sort(),
+    ).toEqual(['Cough for a week', 'Rest and tea'])
+    expect(await atServer()).toMatchObject([
+      {
+        values: ['Consultation Note: Cough for a week'],
+        orders: ['Urea', 'X-Ray Chest'],
+        diagnoses: ['Sprain, CONFIRMED'],
+        disposition: ['ADMIT'],
+      },
+      { values: ['Consultation Note: Rest and tea'], orders: [], diagnoses: [], disposition: [] },
+    ])
+    expect(encounters.of(cases.longTerm.uuid)[0]?.encounterUuid).toBe('elsewhere')
+  },
+)
+
 it('keeps what is typed on a board while an earlier opening still waits for its answer', async () => {
   const work = await aConsultation()
   const { atServer, board, current, device, header, page, save } = work

@@ -13,6 +13,10 @@ type Diagnoses = readonly DiagnosisRecord[]
 const answerOf = ({ codedAnswer, freeTextAnswer }: DiagnosisRecord) =>
   codedAnswer?.uuid || freeTextAnswer?.trim().toLowerCase()
 
+/** Whether two stand for one diagnosis, where one of them may be entered or read before the server had it. */
+export const isSameDiagnosis = (one: DiagnosisRecord) => (other: DiagnosisRecord) =>
+  one.existingObs ? other.existingObs === one.existingObs : !other.voided && answerOf(other) === answerOf(one)
+
 /** All that a diagnosis says, the same as posted and as answered. */
 const meaningOf = (diagnosis: DiagnosisRecord) =>
   JSON.stringify([

@@ -1,6 +1,7 @@
 import { emptyEncounter } from '../../domain/emptyEncounter'
 import { completeObservations } from '../../domain/encounterBuild'
 import { everyObservation } from '../../domain/merge/observations/observationContent'
+import { asOne } from '../../domain/parallelEncounters'
 import type { PushQueue } from '../../offline/queue/pushEvent'
 import { type StoreChoice, storeOf } from '../../offline/store/storeOf'
 import type { Uuids } from '../../page/browser/uuids'
@@ -85,7 +86,7 @@ export class EncounterService implements EncounterDomainService {
     encounter.visitType ||= stored?.visitType || VISIT_TYPE
     encounter.encounterTypeUuid = null
     if (!encounter.providers?.length) encounter.providers = stored?.providers
-    const isActive = stored !== undefined && (await this.isActive(encounter))
+    const isActive = stored !== undefined && (await this.activeNow())(encounter)
     // A save that is tried again names the same ones, which may be at the server by now.
     const known = new Set(everyObservation(stored?.observations).map(({ uuid }) => uuid))
     const made = encounter.newObservations?.filter(uuid => !known.has(uuid)) ?? []
@@ -99,35 +100,53 @@ export class EncounterService implements EncounterDomainService {
     return encounter as EncounterTransaction
   }
 
-  private async isActive({ encounterDateTime }: EncounterDraft): Promise<boolean> {
+  /** Tells of an encounter whether its session goes on. */
+  private async activeNow() {
     const minutes = Number((await storeOf(this.services).getReferenceData('encounterSessionDuration'))?.data)
-    return Math.abs(Number(this.services.clock.now()) - Number(DateUtil.parse(encounterDateTime))) <= minutes * 60_000
+    const now = Number(this.services.clock.now())
+    return ({ encounterDateTime }: Pick<EncounterDraft, 'encounterDateTime'>) =>
+      Math.abs(now - Number(DateUtil.parse(encounterDateTime))) <= minutes * 60_000
   }
 
+  /** Another device may have begun one for the same provider before either had sent: then both are being written. */
   async find(query: EncounterQuery) {
     const { encounterDateTimeFrom: from } = query
-    const found = from
-      ? await this.findBackDated(from, query)
-      : (await this.services.offlineEncounterServiceStrategy.find(query))?.encounter
-    return { data: found ?? emptyEncounter() }
+    const [first, ...others] = from ? await this.findBackDated(from, query) : await this.findRunning(query)
+    return { data: first ? asOne(first, others) : emptyEncounter() }
+  }
+
+  private async findRunning(query: EncounterQuery): Promise<readonly EncounterTransaction[]> {
+    const newest = (await this.services.offlineEncounterServiceStrategy.find(query))?.encounter
+    if (!newest) return []
+    const isActive = await this.activeNow()
+    const others = await this.findOf(query, each => each.encounterUuid !== newest.encounterUuid && isActive(each))
+    return [newest, ...others]
   }
 
   /**
    * Entries that are dated back begin with their day, and stay apart from what was recorded in the course of it. Who comes
    * back to that day goes on where they stopped.
    */
-  private async findBackDated(from: string, { patientUuid, providerUuids }: EncounterQuery) {
+  private findBackDated(from: string, query: EncounterQuery): Promise<readonly EncounterTransaction[]> {
+    const day = Number(DateUtil.getDate(from))
+    return this.findOf(query, ({ encounterDateTime }) => Number(DateUtil.parse(encounterDateTime)) === day)
+  }
+
+  /** The patient's encounters of the default type with one of these providers. */
+  private async findOf(
+    { patientUuid, providerUuids }: EncounterQuery,
+    isSought: (encounter: EncounterTransaction) => boolean,
+  ): Promise<readonly EncounterTransaction[]> {
     const { offlineEncounterServiceStrategy: local } = this.services
     const type = (await local.getDefaultEncounterType())?.data
-    const day = Number(DateUtil.getDate(from))
-    return (await local.getEncountersByPatientUuid(patientUuid))
-      .map(({ encounter }) => encounter)
-      .find(
-        ({ encounterDateTime, encounterType, providers }) =>
-          Number(DateUtil.parse(encounterDateTime)) === day &&
-          encounterType?.toUpperCase() === type?.toUpperCase() &&
-          providers?.some(({ uuid }) => providerUuids.includes(uuid)),
-      )
+    const found: EncounterTransaction[] = []
+    for (const { encounter } of await local.getEncountersByPatientUuid(patientUuid, { withoutObservations: true })) {
+      const { encounterType, encounterUuid, providers } = encounter
+      const isTheirs = providers?.some(({ uuid }) => providerUuids.includes(uuid))
+      if (isTheirs && encounterType?.toUpperCase() === type?.toUpperCase() && isSought(encounter))
+        found.push((await local.getStored(encounterUuid)) ?? encounter)
+    }
+    return found
   }
 
   async findByEncounterUuid(encounterUuid: string) {

@@ -1,6 +1,7 @@
 import type { LoadedEncounter } from '../../domain/consultation/consultation'
 import { ObservationNames } from '../../domain/merge/observations/observationNames'
 import { withoutUntouched } from '../../domain/merge/untouched'
+import { asOne, saidOfEach } from '../../domain/parallelEncounters'
 import type { Uuids } from '../../page/browser/uuids'
 import type { EncounterDraft, EncounterTransaction, ObservationRecord } from '../../records/encounter'
 import { whileLocked } from '../../util/calls/locks'
@@ -88,6 +89,17 @@ export class EncounterRecord {
     // later.
     const shown = loaded as Partial<EncounterTransaction>
     const touched = withoutUntouched({ ...named, newObservations: this.namesMade }, shown)
-    return (await this.services.encounterService.create(touched)).data
+    return this.store(touched, encounter.parallel)
+  }
+
+  /** What is corrected goes to where it was saved, also of encounters that the screen shows as one. */
+  private async store(save: EncounterDraft, parallel: readonly EncounterTransaction[] = []) {
+    const { encounterService } = this.services
+    const [own = save, ...others] = saidOfEach(save, parallel)
+    for (const said of others) if (said) await encounterService.create(said)
+    const { data: saved } = await encounterService.create(own)
+    const read = parallel.slice(1).map(({ encounterUuid }) => encounterService.findByEncounterUuid(encounterUuid))
+    const present = (await Promise.all(read)).flatMap(({ data }) => ('encounterUuid' in data ? data : []))
+    return asOne(saved, present as EncounterTransaction[])
   }
 }

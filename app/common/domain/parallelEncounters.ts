@@ -1,0 +1,86 @@
+import type {
+  DiagnosisRecord,
+  EncounterDraft,
+  EncounterTransaction,
+  ObservationRecord,
+  TestOrderRecord,
+} from '../records/encounter'
+import { isSameDiagnosis } from './merge/diagnoses'
+import { everyObservation } from './merge/observations/observationContent'
+import { isStandingOrderOf } from './merge/testOrders'
+
+/*
+ * Two devices with one account may each begin an encounter with a patient before either has sent. From then on both are
+ * being written. Screens see them as one, and what they correct goes back to where it was saved.
+ */
+
+type Encounters = readonly EncounterTransaction[]
+
+const hasDisposition = ({ disposition }: EncounterTransaction) => Boolean(disposition && !disposition.voided)
+
+/** They bear the name of the first, into which all goes that is new. Drugs are a patient's, and listed by themselves. */
+export function asOne(first: EncounterTransaction, others: Encounters): EncounterTransaction {
+  if (others.length === 0) return first
+  const parallel = [first, ...others]
+  return {
+    ...first,
+    observations: parallel.flatMap(({ observations }) => observations ?? []),
+    orders: parallel.flatMap(({ orders }) => orders ?? []),
+    zanvikDiagnoses: parallel.flatMap(({ zanvikDiagnoses }) => zanvikDiagnoses ?? []),
+    disposition: (parallel.find(hasDisposition) ?? first).disposition,
+    parallel,
+  }
+}
+
+/** Where a save finds what it corrects. */
+class Homes {
+  private readonly uuids: ReadonlyMap<EncounterTransaction, ReadonlySet<unknown>>
+
+  constructor(private readonly encounters: Encounters) {
+    this.uuids = new Map(
+      encounters.map(each => [each, new Set(everyObservation(each.observations).map(({ uuid }) => uuid))]),
+    )
+  }
+
+  ofObservation({ uuid }: ObservationRecord) {
+    return this.first(each => Boolean(uuid && this.uuids.get(each)?.has(uuid)))
+  }
+
+  ofDiagnosis(diagnosis: DiagnosisRecord) {
+    return this.first(({ zanvikDiagnoses }) => zanvikDiagnoses?.some(isSameDiagnosis(diagnosis)))
+  }
+
+  /** Who withdraws a test wants it not done at all, whoever has ordered it too. */
+  ofTest(order: TestOrderRecord) {
+    const ordered = this.encounters.filter(({ orders }) => orders?.some(isStandingOrderOf(order)))
+    return order.action === 'DISCONTINUE' && ordered.length ? ordered : [ordered[0] ?? this.encounters[0]]
+  }
+
+  ofDisposition() {
+    return this.first(hasDisposition)
+  }
+
+  private first(holds: (encounter: EncounterTransaction) => boolean | undefined) {
+    return this.encounters.find(holds) ?? this.encounters[0]
+  }
+}
+
+/** What a save on their common screen has to say of each, in their order. Of most it says nothing. */
+export function saidOfEach(save: EncounterDraft, encounters: Encounters): readonly (EncounterDraft | undefined)[] {
+  const { disposition, newObservations, observations, orders, patientUuid, zanvikDiagnoses } = save
+  const homes = new Homes(encounters)
+  return encounters.map((each, at) => {
+    const own = observations?.filter(entry => homes.ofObservation(entry) === each) ?? []
+    const uuids = new Set(everyObservation(own).map(({ uuid }) => uuid))
+    const said = {
+      observations: own,
+      newObservations: newObservations?.filter(uuid => uuids.has(uuid)),
+      orders: orders?.filter(order => homes.ofTest(order).includes(each)) ?? [],
+      zanvikDiagnoses: zanvikDiagnoses?.filter(entry => homes.ofDiagnosis(entry) === each) ?? [],
+      disposition: homes.ofDisposition() === each ? disposition : undefined,
+    }
+    if (at === 0) return { ...save, ...said }
+    const isSaid = own.length + said.orders.length + said.zanvikDiagnoses.length > 0 || said.disposition
+    return isSaid ? { patientUuid, encounterUuid: each.encounterUuid, ...said } : undefined
+  })
+}
