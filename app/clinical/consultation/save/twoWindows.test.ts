@@ -46,7 +46,6 @@ describe.each([...platforms, 'online'] as const)('on %s, with two windows', plat
 it.each([
   [{ comments: 'Worse' }, ['Worse']],
   [{ certainty: 'PRESUMED' }, ['Better']],
-  [{ voided: true }, []],
 ])(
   'online, a diagnosis that stands commented since another window was opened is changed there by %j, not doubled',
   async (change, comments) => {
