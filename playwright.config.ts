@@ -1,6 +1,13 @@
+import { availableParallelism } from 'node:os'
 import { defineConfig } from '@playwright/test'
 import { PATIENCE } from './tests/expect'
-import { findChromium, QUIET } from './tools/chromium'
+import { FOR_JOURNEYS, findChromium } from './tools/chromium'
+
+/**
+ * A journey, with its browser and its server, keeps one core busy, and one is left for everything else. Four at a time
+ * get through on fewer cores too. Beyond eight the longest journeys alone decide.
+ */
+const WORKERS = Math.min(8, Math.max(4, availableParallelism() - 1))
 
 export default defineConfig({
   testDir: 'tests',
@@ -8,13 +15,13 @@ export default defineConfig({
   globalSetup: './tests/buildFirst.ts',
   outputDir: 'test-results/browser',
   fullyParallel: true,
-  workers: 4,
+  workers: WORKERS,
   timeout: 120_000,
   expect: { timeout: PATIENCE },
   forbidOnly: Boolean(process.env.CI),
   use: {
     viewport: { width: 1280, height: 800 },
-    launchOptions: { executablePath: findChromium(), args: [...QUIET, '--disable-gpu'] },
+    launchOptions: { executablePath: findChromium(), args: FOR_JOURNEYS },
     screenshot: 'only-on-failure',
   },
 })

@@ -57,3 +57,33 @@ export const QUIET = [
   '--disable-quic',
   '--no-first-run',
 ]
+
+/** What a window holds beside its page. Journeys don't look at it, and it costs as much as a start of the app. */
+export const UNSEEN_PARTS = [
+  'WebUIOmniboxPopup',
+  'WebUIOmniboxAimPopup',
+  'InitialWebUI',
+  'SpareRendererForSitePerProcess',
+  'PreloadTopChromeWebUI',
+  'OptimizationHints',
+]
+
+/** The test tool turns them off too, but of several such options the browser heeds only the last. */
+const DISTURBING = [
+  'AimEnabled',
+  'AvoidCorsURLLoaderRestartOnRedirect',
+  'AvoidUnnecessaryBeforeUnloadCheckSync',
+  'DestroyProfileOnBrowserClose',
+  'HttpsFirstBalancedModeAutoEnable',
+  'HttpsUpgrades',
+  'LensOverlay',
+  'MediaRouter',
+  'NetworkTimeServiceQuerying',
+  'PaintHolding',
+  'PreconnectToSearch',
+  'SuppressFullscreenFromUnfocusedView',
+  'TcpPortRandomizationWin',
+  'ThirdPartyStoragePartitioning',
+]
+
+export const FOR_JOURNEYS = [...QUIET, '--disable-gpu', `--disable-features=${[...UNSEEN_PARTS, ...DISTURBING].join()}`]

@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { createInterface } from 'node:readline'
 import { Readable, Writable } from 'node:stream'
 import { chromium } from '@playwright/test'
-import { findChromium, QUIET } from '../../tools/chromium'
+import { findChromium, QUIET, UNSEEN_PARTS } from '../../tools/chromium'
 import { DevToolsPipe, plainWindow } from './plainWindow'
 
 /** Half of a start goes into parts of the window that no test looks at. */
@@ -11,7 +11,7 @@ const BARE = [
   '--no-startup-window',
   '--disable-gpu',
   '--disable-extensions',
-  '--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup,InitialWebUI,SpareRendererForSitePerProcess,PreloadTopChromeWebUI,OptimizationHints',
+  `--disable-features=${UNSEEN_PARTS.join()}`,
 ]
 
 /**

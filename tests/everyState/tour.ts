@@ -17,7 +17,7 @@ async function isAtRest(busy: string): Promise<boolean> {
   const drawn = () =>
     !isBusy() && document.querySelector('main, dialog[open]') && document.getElementById('page')?.innerHTML
   const before = drawn()
-  await new Promise(go => setTimeout(go, 100))
+  await new Promise(go => setTimeout(go, before ? 100 : 20))
   return Boolean(before) && before === drawn()
 }
 

@@ -1,12 +1,15 @@
 import type { Locator, Page } from '@playwright/test'
-import { findChromium, QUIET } from '../../tools/chromium'
+import { FOR_JOURNEYS, findChromium } from '../../tools/chromium'
 import { platforms } from '../platforms'
 import { watchPrinter } from '../printer'
 import { expect, test } from '../sandbox'
 import { loseServer } from '../steps'
 import { CAMERA, expectMessage, openRegistration, print, save, search, setUp } from './steps'
 
-test.use({ launchOptions: { executablePath: findChromium(), args: [...QUIET, ...CAMERA] }, deviceScaleFactor: 1.5 })
+test.use({
+  launchOptions: { executablePath: findChromium(), args: [...FOR_JOURNEYS, ...CAMERA] },
+  deviceScaleFactor: 1.5,
+})
 
 const COMES = 'The number comes with the next sync'
 
