@@ -97,12 +97,15 @@ it('names the places and people that a form has recorded by their numbers, and s
     onCard('Attended by', 999, 'Pregnancy Card.1/16-0'),
   ]
   const control = <ZanvikObservation patient={longTerm} observations={observations} />
-  expect((await show(control)).text).toMatch(/Planned for OPD .*Attended by FORM_UNNAMED_ENTRY/)
-  const answer = device.server.faults.hold('*')
+  const { faults } = device.server
+  faults.add({ request: 'GET *location*', cut: true, times: 1 })
+  expect((await show(control)).text).toMatch(/Planned for FORM_UNNAMED_ENTRY/)
+  const answer = faults.hold('*')
   expect((await show(control)).text).toMatch(/Planned for FORM_UNNAMED_ENTRY/)
   answer()
+  expect((await show(control)).text).toMatch(/Planned for OPD .*Attended by FORM_UNNAMED_ENTRY/)
   device.loseServer()
-  expect((await show(control)).text).toMatch(/Planned for FORM_UNNAMED_ENTRY/)
+  expect((await show(control)).text).toMatch(/Planned for OPD/)
 })
 
 it('leaves open what somebody has opened when a synchronisation has brought something', async () => {
