@@ -9,9 +9,15 @@ import { FOR_JOURNEYS, findChromium } from './tools/chromium'
  */
 const WORKERS = Math.min(8, Math.max(4, availableParallelism() - 1))
 
+/** Single journeys of these take minutes, and must not begin when all others end. */
+const LONG = ['**/day/day.spec.ts', '**/everyState/*.spec.ts', '**/session.spec.ts', '**/soak/soak.spec.ts']
+
 export default defineConfig({
   testDir: 'tests',
-  testMatch: '**/*.spec.ts',
+  projects: [
+    { name: 'long', testMatch: LONG },
+    { name: 'short', testMatch: '**/*.spec.ts', testIgnore: LONG },
+  ],
   globalSetup: './tests/buildFirst.ts',
   outputDir: 'test-results/browser',
   fullyParallel: true,
