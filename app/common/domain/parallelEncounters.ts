@@ -7,7 +7,7 @@ import type {
 } from '../records/encounter'
 import { isSameDiagnosis } from './merge/diagnoses'
 import { everyObservation } from './merge/observations/observationContent'
-import { isStandingOrderOf } from './merge/testOrders'
+import { isStanding, standingOrderOf } from './merge/testOrders'
 
 /*
  * Two devices with one account may each begin an encounter with a patient before either has sent. From then on both are
@@ -18,6 +18,12 @@ type Encounters = readonly EncounterTransaction[]
 
 const hasDisposition = ({ disposition }: EncounterTransaction) => Boolean(disposition && !disposition.voided)
 
+/** A test stands once on a screen, also when both have ordered it. */
+const withTestsOf = (known: readonly TestOrderRecord[], { orders = [] }: EncounterTransaction) => [
+  ...known,
+  ...orders.filter(order => !isStanding(order) || !standingOrderOf(known, order)),
+]
+
 /** They bear the name of the first, into which all goes that is new. Drugs are a patient's, and listed by themselves. */
 export function asOne(first: EncounterTransaction, others: Encounters): EncounterTransaction {
   if (others.length === 0) return first
@@ -25,7 +31,7 @@ export function asOne(first: EncounterTransaction, others: Encounters): Encounte
   return {
     ...first,
     observations: parallel.flatMap(({ observations }) => observations ?? []),
-    orders: parallel.flatMap(({ orders }) => orders ?? []),
+    orders: parallel.reduce<readonly TestOrderRecord[]>(withTestsOf, []),
     zanvikDiagnoses: parallel.flatMap(({ zanvikDiagnoses }) => zanvikDiagnoses ?? []),
     disposition: (parallel.find(hasDisposition) ?? first).disposition,
     parallel,
@@ -52,7 +58,7 @@ class Homes {
 
   /** Who withdraws a test wants it not done at all, whoever has ordered it too. */
   ofTest(order: TestOrderRecord) {
-    const ordered = this.encounters.filter(({ orders }) => orders?.some(isStandingOrderOf(order)))
+    const ordered = this.encounters.filter(({ orders }) => standingOrderOf(orders ?? [], order))
     return order.action === 'DISCONTINUE' && ordered.length ? ordered : [ordered[0] ?? this.encounters[0]]
   }
 
@@ -65,22 +71,24 @@ class Homes {
   }
 }
 
-/** What a save on their common screen has to say of each, in their order. Of most it says nothing. */
-export function saidOfEach(save: EncounterDraft, encounters: Encounters): readonly (EncounterDraft | undefined)[] {
+/** What a save on their common screen has to say of each, in their order. */
+export function saidOfEach(save: EncounterDraft, encounters: Encounters): readonly EncounterDraft[] {
   const { disposition, newObservations, observations, orders, patientUuid, zanvikDiagnoses } = save
   const homes = new Homes(encounters)
   return encounters.map((each, at) => {
     const own = observations?.filter(entry => homes.ofObservation(entry) === each) ?? []
     const uuids = new Set(everyObservation(own).map(({ uuid }) => uuid))
-    const said = {
+    return {
+      ...(at === 0 ? save : { patientUuid, encounterUuid: each.encounterUuid }),
       observations: own,
       newObservations: newObservations?.filter(uuid => uuids.has(uuid)),
       orders: orders?.filter(order => homes.ofTest(order).includes(each)) ?? [],
       zanvikDiagnoses: zanvikDiagnoses?.filter(entry => homes.ofDiagnosis(entry) === each) ?? [],
       disposition: homes.ofDisposition() === each ? disposition : undefined,
     }
-    if (at === 0) return { ...save, ...said }
-    const isSaid = own.length + said.orders.length + said.zanvikDiagnoses.length > 0 || said.disposition
-    return isSaid ? { patientUuid, encounterUuid: each.encounterUuid, ...said } : undefined
   })
 }
+
+/** Of most encounters a save has nothing to say. */
+export const saysSomething = ({ disposition, observations, orders, zanvikDiagnoses }: EncounterDraft): boolean =>
+  Boolean(disposition || observations?.length || orders?.length || zanvikDiagnoses?.length)

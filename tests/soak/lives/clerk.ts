@@ -1,5 +1,6 @@
 import { vi } from 'vitest'
 import { everyObservation, withoutVoided } from '../../../app/common/domain/merge/observations/observationContent'
+import type { EncounterTransaction } from '../../../app/common/records/encounter'
 import { DateUtil } from '../../../app/common/util/dates/dateUtil'
 import { type RegistrationServices, registrationServices } from '../../../app/registration/registrationServices'
 import { enterInto } from '../../../app/registration/visit/testVisit'
@@ -15,6 +16,10 @@ import type { Entered, Workplace } from './workplace'
 const REQUIRED = ['Registration Fee', 'Pulse']
 const CORRECTED = ['Pulse', 'Weight', 'Height']
 const FIELDS = [...REQUIRED, ...CORRECTED]
+/** What is new in a set joins what was saved of it. */
+const SET: Readonly<Record<string, string>> = Object.fromEntries(
+  ['Registration Fee', 'Weight', 'Height'].map(name => [name, conceptOf('Registration Visit').uuid]),
+)
 const EMPTIED = 0.1
 
 /** The visit page of a patient at the desk. */
@@ -31,12 +36,16 @@ export class Clerk implements Workplace {
     private readonly patientUuid: string,
   ) {}
 
+  get encounter() {
+    return this.screen.sheet?.encounter
+  }
+
   get encounterUuid() {
-    return this.screen.sheet?.encounter.encounterUuid
+    return this.encounter?.encounterUuid
   }
 
   get encounterDateTime() {
-    return this.screen.sheet?.encounter.encounterDateTime
+    return this.encounter?.encounterDateTime
   }
 
   get errors() {
@@ -64,7 +73,7 @@ export class Clerk implements Workplace {
   async enter(dice: Dice, change: number): Promise<readonly Entered[]> {
     // The page itself makes way for a new day, within a minute.
     if (this.encounterUuid && !DateUtil.isSameDate(this.encounterDateTime, DateUtil.now())) await this.open()
-    const saved = everyObservation(withoutVoided(this.screen.sheet?.encounter.observations ?? []))
+    const saved = everyObservation(withoutVoided(this.encounter?.observations ?? []))
       .map(({ concept }) => String(concept.name))
       .filter(name => FIELDS.includes(name))
     const isFirst = !REQUIRED.every(name => saved.includes(name))
@@ -81,14 +90,22 @@ export class Clerk implements Workplace {
   }
 
   changesOf(entries: readonly Entered[]): readonly Change[] {
-    return entries.map(({ what, change }) => ({
-      subject: subjectOf(String(this.encounterUuid), 'observation', what),
+    return entries.map(({ what, change, savedIn = String(this.encounterUuid) }) => ({
+      subject: subjectOf(savedIn, 'observation', what),
       change,
     }))
   }
 
   private fill(name: string, change: number | undefined): Entered {
     enterInto(this.screen.sheet, name, change)
-    return { kind: 'observation', what: conceptOf(name).uuid, change }
+    const what = conceptOf(name).uuid
+    return { kind: 'observation', what, change, savedIn: this.holderOf(what) ?? this.holderOf(SET[name]) }
+  }
+
+  private holderOf(concept: string | undefined): string | undefined {
+    const { parallel = [] } = (this.encounter ?? {}) as Partial<EncounterTransaction>
+    const holds = ({ observations = [] }: EncounterTransaction) =>
+      everyObservation(withoutVoided(observations)).some(each => each.concept.uuid === concept)
+    return parallel.find(holds)?.encounterUuid
   }
 }

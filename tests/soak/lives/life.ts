@@ -1,16 +1,20 @@
 import { vi } from 'vitest'
+import type { EncounterTransaction } from '../../../app/common/records/encounter'
+import { DateUtil } from '../../../app/common/util/dates/dateUtil'
 import type { SandboxServer } from '../../../sandbox/server'
 import { Chart } from '../../../sandbox/server/hospital/cases/chart'
 import { clock as serverClock } from '../../../sandbox/server/hospital/dates'
 import { Dice } from '../../../sandbox/server/hospital/seed'
 import type { TestDevice } from '../../device/testDevice'
 import type { Finding } from '../comparison'
+import { type Fact, factsOfEncounter } from '../facts'
 import type { Change } from '../ledger'
 import { TROUBLES } from '../network'
 import { Clerk } from './clerk'
 import { Colleague } from './colleague'
 import { comingDays } from './drugs'
 import { Expectations, factsOfLife, wasTakenSince } from './expectations'
+import { consultElsewhere } from './otherDevice'
 import { Seat } from './seat'
 import type { Wire } from './wire'
 import type { Entered, Workplace } from './workplace'
@@ -24,8 +28,9 @@ const POST = 'POST *zanvikencounter'
 type Step = readonly [times: number, play: () => Promise<unknown> | unknown]
 
 /**
- * Some days of one patient: a doctor with two windows on one device and the visit page at its desk, a colleague at the server, and a network that loses,
- * repeats and refuses. Everything follows from the seed.
+ * Some days of one patient: a doctor with two windows on one device and the visit page at its desk, at times another device
+ * with the same login, a colleague at the server, and a network that loses, repeats and refuses. Everything follows from
+ * the seed.
  */
 export class Life {
   readonly findings: Finding[] = []
@@ -38,6 +43,9 @@ export class Life {
   private readonly expectations = new Expectations()
   private nextNumber = FIRST_NUMBER
   private hasLooked = false
+  /** By dice of its own, so that the other lives stay as they were. */
+  private readonly elsewhere: Dice
+  private readonly sendsElsewhere: number | undefined
 
   constructor(
     seed: number,
@@ -45,6 +53,8 @@ export class Life {
     private readonly wire: Wire,
   ) {
     this.dice = new Dice('life', seed)
+    this.elsewhere = new Dice('another device', seed)
+    this.sendsElsewhere = this.elsewhere.chance(0.25) ? this.elsewhere.number(1, STEPS - 4) : undefined
     const person = { givenName: 'Asha', familyName: 'Lama', gender: 'F', ageInDays: 9000 } as const
     this.patientUuid = new Chart(this.server.hospital, { ...person, identifier: `LIF${seed}` }).patientUuid
     this.windows = [
@@ -60,10 +70,18 @@ export class Life {
     for (const place of [...this.windows, this.clerk]) await this.open(place)
     for (let step = 0; step < STEPS && this.findings.length === 0; step++) {
       this.pass(this.dice.chance(0.1) ? this.dice.number(2, 30) * HOUR : this.dice.number(2, 20) * MINUTE)
+      if (step === this.sendsElsewhere) await this.hearOfOtherDevice()
       await this.step()
     }
     if (this.findings.length === 0) await this.recover()
     return this
+  }
+
+  private async hearOfOtherDevice(): Promise<void> {
+    const { clerk, device, elsewhere, patientUuid, server, windows } = this
+    this.workElsewhere(change => consultElsewhere(server, patientUuid, change))
+    if ((await device.synchronise()) === 'succeeded') this.expectations.fetched(await this.onDevice())
+    await this.open(elsewhere.pick(clerk.isOver ? windows : [...windows, clerk]))
   }
 
   private get server(): SandboxServer {
@@ -97,6 +115,23 @@ export class Life {
     place.shownAt = this.expectations.now()
     await place.open(mayComeBack && this.dice.chance(0.5))
     this.tell(`${this.nameOf(place)} opens ${place.encounterUuid}`)
+    const unseen = await this.unseenOn(place)
+    if (unseen.length)
+      this.findings.push({ harm: 'lost', text: `The ${this.nameOf(place)} is opened without ${unseen.join(', ')}` })
+  }
+
+  /** What this login has recorded a moment ago, on whichever device, and a screen that was just opened doesn't show. */
+  private async unseenOn({ encounter }: Workplace): Promise<readonly string[]> {
+    const { currentProvider } = this.windows[0].prescriber.page.session
+    const isRecent = ({ encounterDateTime, providers }: EncounterTransaction) =>
+      providers?.[0]?.uuid === currentProvider?.uuid &&
+      Math.abs(Number(DateUtil.now()) - Number(DateUtil.parse(encounterDateTime))) < HOUR / 2
+    const factsIn = (each: object) => factsOfEncounter({ ...(each as EncounterTransaction), drugOrders: [] })
+    // A test that both devices have ordered stands there once.
+    const textOf = ({ subject, change }: Fact) => / test .*/.exec(subject)?.[0] ?? String(change)
+    const shown = factsIn(encounter ?? {}).map(textOf)
+    const recent = (await this.storedEncounters()).filter(isRecent).flatMap(factsIn)
+    return recent.filter(fact => !shown.includes(textOf(fact))).map(({ subject, change }) => `${subject} ${change}`)
   }
 
   private nameOf(place: Workplace): string {

@@ -293,7 +293,7 @@ it.each(platforms)(
       patientUuid: cases.longTerm.uuid,
       encounterDateTime: device.time.toISOString(),
       observations: [{ ...test('Consultation Note'), value: 'Cough' }],
-      orders: [test('Urea')],
+      orders: [test('Urea'), test('Haemoglobin')],
       zanvikDiagnoses: [{ freeTextAnswer: 'Sprain', order: 'PRIMARY', certainty: 'PRESUMED' }],
       disposition: { code: 'HOME' },
     }

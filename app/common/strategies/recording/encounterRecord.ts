@@ -1,7 +1,7 @@
 import type { LoadedEncounter } from '../../domain/consultation/consultation'
 import { ObservationNames } from '../../domain/merge/observations/observationNames'
 import { withoutUntouched } from '../../domain/merge/untouched'
-import { asOne, saidOfEach } from '../../domain/parallelEncounters'
+import { asOne, saidOfEach, saysSomething } from '../../domain/parallelEncounters'
 import type { Uuids } from '../../page/browser/uuids'
 import type { EncounterDraft, EncounterTransaction, ObservationRecord } from '../../records/encounter'
 import { whileLocked } from '../../util/calls/locks'
@@ -87,18 +87,22 @@ export class EncounterRecord {
     if (!this.services.offlineService.isOfflineApp()) return this.atServer.create(named)
     // The server works out values, such as the body mass index, from all that a save carries. A device posts it all
     // later.
-    const shown = loaded as Partial<EncounterTransaction>
-    const touched = withoutUntouched({ ...named, newObservations: this.namesMade }, shown)
-    return this.store(touched, encounter.parallel)
+    const shown = (encounter.parallel ?? [encounter]) as readonly EncounterTransaction[]
+    const said = saidOfEach({ ...named, newObservations: this.namesMade }, shown)
+    return this.store(
+      said.map((each, at) =>
+        withoutUntouched(each, (isShown && shown[at]) || (loaded as Partial<EncounterTransaction>)),
+      ),
+    )
   }
 
   /** What is corrected goes to where it was saved, also of encounters that the screen shows as one. */
-  private async store(save: EncounterDraft, parallel: readonly EncounterTransaction[] = []) {
+  private async store([own, ...others]: readonly EncounterDraft[]): Promise<EncounterTransaction> {
     const { encounterService } = this.services
-    const [own = save, ...others] = saidOfEach(save, parallel)
-    for (const said of others) if (said) await encounterService.create(said)
-    const { data: saved } = await encounterService.create(own)
-    const read = parallel.slice(1).map(({ encounterUuid }) => encounterService.findByEncounterUuid(encounterUuid))
+    // Only this one may be refused, and then nothing is to be stored.
+    const { data: saved } = await encounterService.create(own as EncounterDraft)
+    for (const each of others) if (saysSomething(each)) await encounterService.create(each)
+    const read = others.map(({ encounterUuid }) => encounterService.findByEncounterUuid(String(encounterUuid)))
     const present = (await Promise.all(read)).flatMap(({ data }) => ('encounterUuid' in data ? data : []))
     return asOne(saved, present as EncounterTransaction[])
   }
