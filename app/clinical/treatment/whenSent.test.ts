@@ -355,7 +355,13 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
     backAt(addDays(today, -1), () => prescribe(stop))
     expect(await doctor.save()).toBe(true)
     await onDay(0)
-    await sendAllBut(hospital.habits.judgesAsOfDay)
+    const { judgesAsOfDay } = hospital.habits
+    await sendAllBut(judgesAsOfDay)
+    expect(await doctor.device.synchronise()).toBe('succeeded')
+    expect(days('Tea')).toEqual([
+      [-4, -1, 1.5],
+      [judgesAsOfDay ? -1 : -3, 27, 1],
+    ])
   })
 
   it.each([
@@ -385,28 +391,39 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
     expect(journal.sentTo('drugOrders/active').length).toBeLessThanOrEqual(2)
   })
 
+  /** Tea is refilled, and a colleague changes its order before that could be sent. */
+  async function refillUnder(change: DrugOrderRecord) {
+    await doctor.add('"Tea"')
+    await saveAndSend()
+    await doctor.reload()
+    doctor.board.actions.refill(doctor.saved('Tea'))
+    await doctor.add('"Honey"')
+    doctor.revise('Omeprazole', 2)
+    expect(await doctor.save()).toBe(true)
+    doctor.device.time = addSeconds(today, 600)
+    const { hospital } = doctor.device.server
+    const [tea] = ordersAt(doctor.device.server, PATIENT).filter(order => nameOf(order) === 'Tea')
+    const order = { ...tea, uuid: null, previousOrderUuid: tea?.uuid, dateActivated: null, ...change }
+    for (const nurse of hospital.accounts.filter(({ username }) => username === 'nurse'))
+      hospital.saveEncounter({ encounterUuid: '', patientUuid: PATIENT, drugOrders: [order] }, nurse)
+  }
+
+  it('a refill begins when its drug ends, though a colleague has given that for longer before it could be sent', async () => {
+    await refillUnder({ action: 'REVISE', duration: 10, scheduledDate: null, autoExpireDate: null })
+    doctor.device.time = addSeconds(today, 1200)
+    await sendAllBut(true)
+    expect(await doctor.device.synchronise()).toBe('succeeded')
+    expect(days('Tea')).toEqual([
+      [0, 0, 1],
+      [0, 10, 1],
+      [10, 15, 1],
+    ])
+  })
+
   it.each([0, 1])(
     'a refill waits when a colleague has stopped its drug before it could be sent, %s days later',
     async later => {
-      await doctor.add('"Tea"')
-      await saveAndSend()
-      await doctor.reload()
-      doctor.board.actions.refill(doctor.saved('Tea'))
-      await doctor.add('"Honey"')
-      doctor.revise('Omeprazole', 2)
-      expect(await doctor.save()).toBe(true)
-      doctor.device.time = addSeconds(today, 600)
-      const { hospital } = doctor.device.server
-      const [tea] = ordersAt(doctor.device.server, PATIENT).filter(order => nameOf(order) === 'Tea')
-      const stop = {
-        ...tea,
-        uuid: null,
-        action: 'DISCONTINUE',
-        previousOrderUuid: tea?.uuid,
-        dateActivated: null,
-      } as const
-      for (const nurse of hospital.accounts.filter(({ username }) => username === 'nurse'))
-        hospital.saveEncounter({ encounterUuid: '', patientUuid: PATIENT, drugOrders: [stop] }, nurse)
+      await refillUnder({ action: 'DISCONTINUE' })
       doctor.device.time = addSeconds(addDays(today, later), 1200)
       await sendAllBut(true)
       expect(days('Tea')).toEqual([[0, 0, 1]])

@@ -54,7 +54,7 @@ export interface DrugOrderRecord extends OrderRecord, DrugOrderName {
    * In a save on a device: the order, unsent when the screen read it, that this one replaces or stops. Never stored.
    */
   readonly replaces?: DrugOrderName
-  /** On a device: the order at the server that it was to go on with, as a refill does. The server is not told. */
+  /** On a device: the name of the order that it goes on with, as a refill does, whatever becomes of that. */
   readonly follows?: string | null
   /** On a device: somebody has stopped it on a later day, before it was sent. The server is not told. */
   readonly isCutShort?: boolean

@@ -47,6 +47,7 @@ refill; instruct                                   | 23×1
 refill; refill next; instruct                      | 33×1
 refill; instruct for 3 days                        | 16×1
 refill; next day, revise 2                         | 4×1 10×2
+refill; next day, instruct                         | 24×1
 refill; next day, stop                             | 4×1
 revise 2; next day, refill                         | 3×1 20×2
 stop, refill all                                   | 3×1

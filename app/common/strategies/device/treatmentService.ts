@@ -1,4 +1,5 @@
 import { refusedDrugOrders } from '../../domain/merge/drugs/drugEnds'
+import { withPresentTimes } from '../../domain/merge/drugs/presentTimes'
 import { DrugOrder } from '../../domain/orders/drugOrder'
 import {
   drugOrdersOf,
@@ -54,7 +55,7 @@ export class TreatmentService implements TreatmentDomainService {
       this.services.visitService.search({ patient: patientUuid }),
       storeOf(this.services).getEncountersByPatientUuid(patientUuid, { withoutObservations: true }),
     ])
-    const encounters = stored.map(({ encounter }) => encounter)
+    const encounters = withPresentTimes(stored.map(({ encounter }) => encounter))
     const visits = countedVisits(encounters, data.results)
     const given = visitUuids?.filter(Boolean) ?? []
     const wanted = given.length
@@ -80,7 +81,9 @@ export class TreatmentService implements TreatmentDomainService {
 
   async getDrugOrdersOfAllTime(patientUuid: string) {
     const stored = await storeOf(this.services).getEncountersByPatientUuid(patientUuid, { withoutObservations: true })
-    return withRefusals(stored.map(({ encounter }) => encounter)).flatMap(encounter => ordersOf(encounter))
+    return withRefusals(withPresentTimes(stored.map(({ encounter }) => encounter))).flatMap(encounter =>
+      ordersOf(encounter),
+    )
   }
 
   getConfig() {

@@ -152,6 +152,24 @@ export class DrugCourses {
     return { ...order, scheduledDate: new Date(Math.max(start, over)), autoExpireDate }
   }
 
+  /** The order as it begins when that one is over, for as long as it was to last. */
+  behind(order: DrugOrderRecord, earlier: DrugOrderRecord): DrugOrderRecord {
+    const [{ start }, end] = [this.spanOf(order), this.endOf(earlier)]
+    const begin = Number(overAfter(new Date(end)))
+    if (!Number.isFinite(end) || begin === start) return order
+    const stop = dateOf(order.autoExpireDate)
+    const autoExpireDate = stop && new Date(Number(stop) + begin - start)
+    return { ...order, scheduledDate: new Date(begin), autoExpireDate }
+  }
+
+  /** Whether the drug was still given by another order when this one begins. `end` is that order, or its stop. */
+  givesAtBeginOf(order: DrugOrderRecord, other: DrugOrderRecord, end: DrugOrderRecord): boolean {
+    const { start } = this.spanOf(order)
+    return isSameDrugAtServer(order, other) && this.spanOf(other).start <= start && start <= this.endOf(end)
+  }
+
+  readonly byStart = (one: DrugOrderRecord, next: DrugOrderRecord) => this.spanOf(one).start - this.spanOf(next).start
+
   private spanOf(order: DrugOrderRecord): { readonly start: number; readonly stop: number } {
     const [dated] = drugOrdersOf({ drugOrders: [{ ...order, uuid: null }], encounterDateTime: this.encounterDateTime })
     const stop = timeOf(dated?.effectiveStopDate) ?? Number.POSITIVE_INFINITY

@@ -1,8 +1,10 @@
 import type { DrugOrderRecord, EncounterTransaction } from '../../../records/encounter'
 import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
+import { giveSameDose } from '../../orders/drugs/administration'
 import { DrugCourses } from './drugCourses'
-import { changedBy, isStop } from './drugOrderChanges'
+import { changedBy, isNamed, isStop } from './drugOrderChanges'
 import { changeOf, latest, standingIn } from './drugOrderMerge'
+import { presentlyBefore } from './presentTimes'
 
 type Orders = readonly DrugOrderRecord[]
 type Refused = readonly DrugOrderRecord['localUuid'][]
@@ -54,10 +56,19 @@ function clashingWith(own: Orders, courses: DrugCourses): Orders {
   const [sent, standing] = [all.filter(({ uuid }) => uuid), standingIn(all)]
   const overlaps = (order: DrugOrderRecord) =>
     standing.includes(order) && standing.some(other => sent.includes(other) && courses.overlap(order, other))
-  // Of a colleague's change the device may only know when the order has ended.
-  const isEnded = (uuid: string) => endIn(sent, uuid) || sent.some(order => order.uuid === uuid && order.dateStopped)
-  const isLeftAlone = ({ follows }: DrugOrderRecord) => follows && !changeOf(own, follows) && isEnded(follows)
-  return own.filter(order => !order.uuid && (endIn(sent, changedBy(order)) || isLeftAlone(order) || overlaps(order)))
+  /** Whether nobody gives the drug as the order before it did, so that the patient would begin anew with it. */
+  const isLeftAlone = (order: DrugOrderRecord): boolean => {
+    const before = isStop(order) ? undefined : all.find(each => isNamed(each, order.follows))
+    const change = changeOf(all, before?.uuid)
+    const isDecidedHere = change && (own.includes(change) || (isStop(change) && !change.uuid))
+    if (!before || isDecidedHere) return false
+    const fate = presentlyBefore(order, all)
+    if (!fate) return true
+    return fate.uuid ? giveSameDose(order, before) && !giveSameDose(order, fate) : clashes(fate)
+  }
+  const clashes = (order: DrugOrderRecord) =>
+    !order.uuid && (Boolean(endIn(sent, changedBy(order))) || isLeftAlone(order) || overlaps(order))
+  return own.filter(clashes)
 }
 
 /** Whether others have ended the drug too and nobody gives it, or a save has decided what becomes of it since. */

@@ -26,6 +26,12 @@ export function stopOf(loaded: DrugOrderRecord, details: DrugOrderRecord): DrugO
   return { ...order, ...details, action: 'DISCONTINUE', ...named }
 }
 
+/** The name by which a device knows an order, whether or not the server has it yet. */
+export const nameOnDevice = ({ localUuid, uuid }: DrugOrderRecord) => localUuid ?? uuid ?? undefined
+
+export const isNamed = ({ localUuid, uuid }: DrugOrderRecord, name: string | null | undefined): boolean =>
+  Boolean(name) && (localUuid === name || uuid === name)
+
 export const isStop = ({ action }: DrugOrderRecord) => action === 'DISCONTINUE'
 
 /** The order at the server that this one revises or stops. */

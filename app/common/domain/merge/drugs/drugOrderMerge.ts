@@ -119,9 +119,13 @@ export function withLocalUuids(before: Orders, after: Orders, courses: DrugCours
   }
   const all = courses.everywhere(after)
   const named = (order: DrugOrderRecord) =>
-    order.localUuid || before.includes(order)
+    before.includes(order) || (order.localUuid && order.dateActivated)
       ? order
-      : { ...order, localUuid: generateUuid(), dateActivated: order.dateActivated ?? momentOf(order) }
+      : {
+          ...order,
+          localUuid: order.localUuid ?? generateUuid(),
+          dateActivated: order.dateActivated ?? momentOf(order),
+        }
   const changed = (order: DrugOrderRecord) => all.find(({ uuid }) => uuid && uuid === changedBy(order))
   return after.map(order => (order.uuid ? order : afterItsOrder(named(order), changed(order))))
 }

@@ -4,7 +4,7 @@ import { overAfter } from '../../orders/drugs/drugTimes'
 import { drugOrdersOf } from '../../orders/drugs/savedOrders'
 import { dayIn } from '../../orders/drugs/treatmentConfig'
 import { isSameDrugAtServer } from './drugCourses'
-import { changedBy, isStop } from './drugOrderChanges'
+import { changedBy, isNamed, isStop } from './drugOrderChanges'
 
 type Orders = readonly DrugOrderRecord[]
 
@@ -15,7 +15,7 @@ const timeOf = (value: unknown) => Number(DateUtil.parse(value as DateValue) ?? 
  * It would also begin when it arrives, which may be days later, and so would the end of the one that it revises or stops,
  * unless it was `activated` before. The server keeps whole seconds.
  */
-function told({ follows, ...said }: DrugOrderRecord, activated: number | null): DrugOrderRecord {
+function told({ follows, isCutShort, localUuid, ...said }: DrugOrderRecord, activated: number | null): DrugOrderRecord {
   // Newer servers take any concept for a unit that is missing, and refuse the order.
   const order = said.durationUnits ? said : { ...said, durationUnits: dayIn() }
   const dateActivated = activated ? new Date(Math.floor(activated / 1000) * 1000) : null
@@ -82,14 +82,15 @@ export function nextPost(stored: EncounterTransaction): EncounterTransaction {
 /**
  * The unsent order that can be posted by itself now, of those that were not `tried` before. A revision may have been
  * refused because the next is still in its way, as when all steps of a tapering dose are put off. What is new waits for
- * every stop and revision: a colleague may have stopped the drug.
+ * every stop and revision, because a colleague may have stopped the drug, and a refill for the order before it.
  */
 export function nextOrder(stored: EncounterTransaction, tried: Orders) {
   const unsent = unsentDrugs(stored)
   // A refused change may stand as a new order since.
   const wasTried = (order: DrugOrderRecord) =>
     tried.some(each => each.localUuid === order.localUuid && changedBy(each) === changedBy(order))
-  return unsent.find(order => !wasTried(order) && !hasToWait(order, unsent))
+  const hasOrderBefore = ({ follows }: DrugOrderRecord) => unsent.some(order => isNamed(order, follows))
+  return unsent.find(order => !wasTried(order) && !hasToWait(order, unsent) && !hasOrderBefore(order))
 }
 
 /**
@@ -141,6 +142,6 @@ export function asPosted(unsent: EncounterTransaction): EncounterTransaction {
     const given = timeOf(order.dateActivated) || encounter
     return Math.max(isStop(order) ? given : Math.min(given, timeOf(order.scheduledDate) || given), encounter)
   }
-  const toldThen = ({ isCutShort, localUuid, ...order }: DrugOrderRecord) => told(order, momentOf(order))
+  const toldThen = (order: DrugOrderRecord) => told(order, momentOf(order))
   return { ...unsent, drugOrders: unsent.drugOrders?.map(toldThen) }
 }

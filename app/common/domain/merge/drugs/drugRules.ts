@@ -5,6 +5,7 @@ import type { DrugCourses } from './drugCourses'
 import { withoutIdleEnds } from './drugEnds'
 import { changedBy, isStop } from './drugOrderChanges'
 import { latest, layDrugOrders, standingIn, targetOf, withLocalUuids } from './drugOrderMerge'
+import { atPresentTimes } from './presentTimes'
 
 type Orders = readonly DrugOrderRecord[]
 
@@ -21,9 +22,11 @@ const isNamedBy = (order: DrugOrderRecord, { replaces }: DrugOrderRecord) =>
 
 /** Whether an order that the save has brought would have the patient take a drug twice at a time. */
 function bringsOverlap({ before, after, courses }: Laid): boolean {
-  const standing = standingIn(after)
+  const present = atPresentTimes(after, courses)
+  const standing = standingIn(present)
   const overlaps = (order: DrugOrderRecord) => standing.some(other => other !== order && courses.overlap(order, other))
-  return standing.some(order => !before.includes(order) && overlaps(order))
+  const brought = present.filter((_, at) => !before.some(order => order === after[at]))
+  return brought.some(order => standing.includes(order) && overlaps(order))
 }
 
 /** Whether the patient goes on with a drug, or is given it anew, that `stop` was to end. */

@@ -3,7 +3,8 @@ import { passingTime } from '../../../page/passingTime'
 import type { NamedRecord } from '../../../records/common'
 import type { DrugOrderRecord } from '../../../records/encounter'
 import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
-import { replacementOf } from '../../merge/drugs/drugOrderChanges'
+import { generateUuid } from '../../../util/uuid'
+import { nameOnDevice, replacementOf } from '../../merge/drugs/drugOrderChanges'
 import {
   calculateUniformDose,
   destructureReal,
@@ -123,6 +124,8 @@ export class DrugOrderViewModel implements Line {
 
   /** Tells lines apart in a list: many have no `uuid`. */
   readonly key: number
+  /** The name that a device gives to the order that is made of it. Of a line that is only shown none is made. */
+  readonly localUuid?: string
   /** The date of its encounter, as long as the line goes by that. */
   readonly dated?: () => Date | null
   readonly config?: TreatmentConfig
@@ -136,6 +139,7 @@ export class DrugOrderViewModel implements Line {
     const options = config?.inputOptionsConfig
     Object.assign(this, proto)
     this.key = ++linesMade
+    this.localUuid = isObserved ? generateUuid() : undefined
     this.config = config
     this.dated = encounterDate
     if (!proto && options?.defaultStartDate === false) this.start = null
@@ -147,7 +151,7 @@ export class DrugOrderViewModel implements Line {
     const { dose, doseFraction } = this.uniformDosingType
     if (dose && !doseFraction)
       this.uniformDosingType = { ...this.uniformDosingType, ...destructureReal(dose, config?.getDoseFractions() ?? []) }
-    if (isObserved) model(this, { key: false, config: false, encounterDate: false })
+    if (isObserved) model(this, { key: false, localUuid: false, config: false, encounterDate: false })
   }
 
   /** An order of a stored encounter must come through `drugOrdersOf`: one that is not sent has no dates of its own. */
@@ -162,18 +166,25 @@ export class DrugOrderViewModel implements Line {
 
   toRecord(): DrugOrder {
     // What has ended already can't be ended by others meanwhile.
-    const follows = this.follows?.isActive() ? this.follows.uuid : undefined
-    const order = DrugOrder.create({ ...DrugOrder.createFromUIObject(this), follows })
+    const follows = this.follows?.isActive() ? this.follows.nameOnDevice : undefined
+    const order = DrugOrder.create({ ...DrugOrder.createFromUIObject(this), follows, localUuid: this.localUuid })
     return this.replaces?.savedOrder ? DrugOrder.create(replacementOf(this.replaces.savedOrder, order)) : order
   }
 
   /** What the implementation's scripts see of the line. */
   toPlain(): object {
-    const { config, dated, follows, replaces, savedOrder, spared, start, stop, stoppedWith, ...fields } = this
+    const { config, dated, follows, localUuid, replaces, savedOrder, spared, start, stop, stoppedWith, ...fields } =
+      this
     const { doseUnits, encounterDate, isBeingEdited, isMarkedForDiscontinue } = this
     const { effectiveStartDate, effectiveStopDate, scheduledDate } = this
     const times = { effectiveStartDate, effectiveStopDate, encounterDate, scheduledDate }
     return { ...fields, ...times, doseUnits, isBeingEdited, isMarkedForDiscontinue }
+  }
+
+  /** The name of the order that it was read from, or that is made of it. */
+  get nameOnDevice(): string | undefined {
+    const order = this.savedOrder ?? this.replaces?.savedOrder
+    return order ? nameOnDevice(order) : this.localUuid
   }
 
   copy(config = this.config, encounterDate?: () => Date | null): DrugOrderViewModel {

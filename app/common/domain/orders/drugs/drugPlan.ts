@@ -29,13 +29,25 @@ function startAfter(line: Line, other: Line): void {
   if (over && isSameDate(other.effectiveStopDate, start) && isSameDate(over, start)) line.follows = other
 }
 
+/** A refill, and the same at its new time. */
+type Move = readonly [refill: Line, moved: Line]
+
+/**
+ * Whether a refill is put off by the revision alone: what the server doesn't know yet begins when the order before it ends.
+ * Days until a later change are an order of their own.
+ */
+const goesAlong = (refill: Line, revision: Line) =>
+  Boolean(refill.isNotSent && refill.savedOrder?.follows) && hasSameDose(refill, revision) && !revision.isScheduled()
+
 /**
  * All orders of a patient's drugs, the saved and the entered ones. It tells what follows an order and what is in its way.
  * A refill, or a change from a later day, is an order of its own, but makes no sense without the one before it.
  */
 export class DrugPlan {
-  /** Refills that stay behind a revised order, each with the revision by which it begins when the order before it ends. */
+  /** Refills that stay behind a revised order, each as it begins when the order before it ends. */
   readonly moved: ReadonlyMap<Line, Line>
+  /** Those that have to be saved for it, each with its revision. */
+  readonly movedAnew: readonly Move[]
 
   /** `waitsForPush` tells which saved orders can't be changed yet. */
   constructor(
@@ -43,7 +55,9 @@ export class DrugPlan {
     private readonly entered: readonly Line[],
     private readonly waitsForPush: (order: Line) => boolean = () => false,
   ) {
-    this.moved = new Map(entered.flatMap(revision => this.movedBehind(revision)))
+    const moves = entered.map(revision => ({ revision, moved: this.movedBehind(revision) }))
+    this.moved = new Map(moves.flatMap(({ moved }) => moved))
+    this.movedAnew = moves.flatMap(({ revision, moved }) => moved.filter(([refill]) => !goesAlong(refill, revision)))
   }
 
   /** The later saved orders of its drug, also after a gap and by a colleague. */
@@ -151,15 +165,16 @@ export class DrugPlan {
     )
   }
 
-  private movedBehind(revision: Line): [Line, Line][] {
+  private movedBehind(revision: Line): Move[] {
     const order = this.revisedBy(revision)
     if (!order) return []
-    const moves: [Line, Line][] = []
+    const moves: Move[] = []
     let [before, after] = [order, revision]
     for (const refill of this.following(order)) {
       const [was, over] = [timeOver(before), timeOver(after)]
       const isOwn = refill.isMarkedForDiscontinue || this.entered.some(line => revises(line, refill))
-      if (isOwn || !hasSameDose(refill, order) || this.replacementOf(refill) || this.waitsForPush(refill)) break
+      const canMove = goesAlong(refill, revision) || !this.waitsForPush(refill)
+      if (isOwn || !hasSameDose(refill, order) || this.replacementOf(refill) || !canMove) break
       const isNext = Math.abs(startOf(refill) - Number(was)) <= 1000
       if (!over || !(isNext || Number(over) > startOf(refill))) break
       const moved = refill.revise()

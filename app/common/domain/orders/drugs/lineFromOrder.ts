@@ -1,7 +1,8 @@
 import type { NamedRecord } from '../../../records/common'
 import type { DrugOrderRecord } from '../../../records/encounter'
 import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
-import { dosesOfDay, numberIn, type VariableDosing } from '../dose'
+import { dosesOfDay, numberIn } from '../dose'
+import { type Administration, administrationOf } from './administration'
 import { unitOf } from './lineArithmetic'
 import { type Prescribed, savedNameOf } from './lineTexts'
 import { attributesOf, type OrderAttribute } from './orderAttributes'
@@ -32,12 +33,6 @@ interface SavedOrder extends Prescribed {
   readonly sortWeight?: number
 }
 
-interface Administration extends VariableDosing {
-  readonly additionalInstructions?: string
-  readonly dose?: string | number
-  readonly instructions?: string
-}
-
 const TAKEN_OVER = [
   'action',
   'concept',
@@ -56,16 +51,6 @@ const TAKEN_OVER = [
   'visit',
   'voided',
 ] as const
-
-/** Other programs write plain sentences here: those are notes. */
-function administrationOf(text: string | null | undefined): Administration {
-  try {
-    const read: unknown = JSON.parse(text || '{}')
-    return read && typeof read === 'object' ? read : {}
-  } catch {
-    return { additionalInstructions: text ?? undefined }
-  }
-}
 
 type Dosing = NonNullable<SavedOrder['dosingInstructions']>
 

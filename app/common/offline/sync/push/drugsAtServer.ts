@@ -1,4 +1,3 @@
-import { changedBy } from '../../../domain/merge/drugs/drugOrderChanges'
 import { isGivenMeanwhile, leftToDevice } from '../../../domain/merge/drugs/givenMeanwhile'
 import { isList } from '../../../page/http/answers'
 import { HttpFailure } from '../../../page/http/http'
@@ -35,9 +34,9 @@ export class DrugsAtServer {
     return DateUtil.getDate(Math.max(this.services.http.latestDate, Number(DateUtil.now())))
   }
 
-  /** What a post has revised or stopped is asked for anew. */
+  /** What a post has given, revised or stopped is asked for anew. */
   forgetChanged({ drugOrders = [], patientUuid }: EncounterTransaction): void {
-    if (drugOrders.some(changedBy)) this.active.delete(patientUuid)
+    if (drugOrders.length > 0) this.active.delete(patientUuid)
   }
 
   private of(patientUuid: string) {

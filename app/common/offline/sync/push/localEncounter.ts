@@ -1,7 +1,10 @@
 import { withoutIdleDrugEnds } from '../../../domain/merge/drugs/drugEnds'
 import { changedBy } from '../../../domain/merge/drugs/drugOrderChanges'
 import { unsentDrugs } from '../../../domain/merge/drugs/drugOrderPosts'
-import type { EncounterTransaction } from '../../../records/encounter'
+import { leftToDevice } from '../../../domain/merge/drugs/givenMeanwhile'
+import { withPresentTimes } from '../../../domain/merge/drugs/presentTimes'
+import type { DrugOrderRecord, EncounterTransaction } from '../../../records/encounter'
+import { DateUtil } from '../../../util/dates/dateUtil'
 import { diagnosticLog } from '../../../util/diagnosticLog'
 import type { Database } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
@@ -27,14 +30,19 @@ export class LocalEncounter {
   }
 
   /**
-   * The encounter, once it is rid of the drugs' ends that a colleague has forestalled. `refused` names the drug orders that
-   * the server has refused by themselves.
+   * The encounter, once its drugs are rid of the ends that a colleague has forestalled, and begin when they do by now.
+   * `refused` names the drug orders that the server has refused by themselves.
    */
   async readForPost(refused: readonly (string | undefined)[]): Promise<EncounterTransaction> {
     const stored = await this.read()
-    if (!unsentDrugs(stored).some(order => changedBy(order) || order.isCutShort)) return stored
+    const isChange = (order: DrugOrderRecord) => Boolean(changedBy(order) || order.isCutShort)
+    if (!unsentDrugs(stored).some(isChange) && leftToDevice(stored, DateUtil.today()).length === 0) return stored
     const encounters = await this.ofSamePatient()
-    await this.change(current => withoutIdleDrugEnds(current, encounters, refused))
+    await this.change(current => {
+      const others = encounters.filter(({ encounterUuid }) => encounterUuid !== current.encounterUuid)
+      const [present = current] = withPresentTimes([current, ...others])
+      return withoutIdleDrugEnds(present, encounters, refused)
+    })
     return this.read()
   }
 

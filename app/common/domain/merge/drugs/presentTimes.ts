@@ -1,0 +1,60 @@
+import type { DrugOrderRecord, EncounterTransaction } from '../../../records/encounter'
+import { giveSameDose } from '../../orders/drugs/administration'
+import { DrugCourses } from './drugCourses'
+import { changedBy, isNamed, isStop } from './drugOrderChanges'
+import { changeOf, latest, standingIn } from './drugOrderMerge'
+
+type Orders = readonly DrugOrderRecord[]
+
+const isUnsentPrescription = (order: DrugOrderRecord) =>
+  !order.uuid && !order.voided && !isStop(order) && !changedBy(order)
+
+/** What has become of the order that this one goes on with, as long as somebody gives the drug by it. */
+export function presentlyBefore({ follows }: DrugOrderRecord, all: Orders): DrugOrderRecord | undefined {
+  const fate = follows
+    ? latest(
+        all,
+        all.find(each => isNamed(each, follows)),
+      )
+    : undefined
+  return fate && standingIn(all).includes(fate) ? fate : undefined
+}
+
+/**
+ * An order that the server doesn't know yet as it begins by now: a refill when the order before it ends, whoever has moved
+ * that since; and a prescription when others have ended the drug, if they gave it too. The server would refuse that for
+ * good, because it compares an order of an earlier day with those of that day.
+ */
+function atPresentTime(order: DrugOrderRecord, all: Orders, courses: DrugCourses): DrugOrderRecord {
+  const before = presentlyBefore(order, all)
+  const standing = standingIn(all)
+  if (before) return giveSameDose(order, before) ? courses.behind(order, before) : order
+  // An order and its stop may lie in different encounters, and each knows only its half.
+  const endOf = ({ dateStopped, uuid }: DrugOrderRecord) => (dateStopped ? undefined : changeOf(all, uuid))
+  const ended = all
+    .filter(other => other.uuid && !other.voided && !isStop(other) && !standing.includes(other))
+    .map(other => ({ other, end: endOf(other) ?? other }))
+    .find(({ other, end }) => courses.givesAtBeginOf(order, other, end))
+  const rest = ended && courses.restAfter(order, ended.end)
+  return rest ? atPresentTime({ ...rest, dateActivated: rest.scheduledDate }, all, courses) : order
+}
+
+/** All orders of a patient, each unsent one at the time that it has by now. One that stays where it was is not copied. */
+export function atPresentTimes(orders: Orders, courses: DrugCourses): Orders {
+  const unsent = orders.filter(isUnsentPrescription).sort(courses.byStart)
+  return unsent.reduce((all, order) => {
+    const present = atPresentTime(order, all, courses)
+    return present === order ? all : all.map(each => (each === order ? present : each))
+  }, orders)
+}
+
+/** The encounters of a patient, with each unsent drug order at the time that it has by now. */
+export function withPresentTimes(encounters: readonly EncounterTransaction[]): readonly EncounterTransaction[] {
+  return encounters.map(encounter => {
+    const own = encounter.drugOrders ?? []
+    if (!own.some(isUnsentPrescription)) return encounter
+    const courses = new DrugCourses(encounter, encounters)
+    const drugOrders = atPresentTimes(courses.everywhere(own), courses).slice(-own.length)
+    return drugOrders.every((order, at) => order === own[at]) ? encounter : { ...encounter, drugOrders }
+  })
+}
