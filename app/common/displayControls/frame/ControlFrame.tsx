@@ -81,11 +81,13 @@ export const ControlFrame = observer(function ControlFrame<T>(properties: Contro
   const isOfDevice = () => !fromServer && load.state !== 'notOnDevice'
   const unknown = useUnknownConcepts(isAnswered || load.state === 'notOnDevice', concepts, isOfDevice)
   const isDoubtful = unknown !== null && unknown.state !== 'empty'
+  // Nobody can say "nothing" as long as something is missing.
+  const isUnsettled = lacksUnsent && load.state === 'empty'
   if (printing && printsOnlyData && load.state === 'empty' && !lacksUnsent && !isDoubtful) return null
   return (
     <ControlCard {...card} ref={area} rotateInPrint={rotateInPrint && load.state === 'shown'}>
       {above}
-      {(!isDoubtful || load.state === 'shown') && (
+      {(!isDoubtful || load.state === 'shown') && !isUnsettled && (
         <Loaded load={load} empty={empty} {...{ failed, needsServer, notOnDevice }}>
           {children}
         </Loaded>

@@ -17,9 +17,13 @@ it('lists the latest visits and says how many there are or that one is missing, 
   expect(page.navigation.go).toHaveBeenCalledWith('patient.dashboard.visit', {
     visitUuid: server.hospital.visits.of(inpatient.uuid)[0]?.uuid,
   })
+  const seen = async (patientUuid: string) => (await show(<VisitsTable patientUuid={patientUuid} />)).text
+  expect(await seen('newcomer')).toBe('VISITS_KEY NO_VISITS_KEY')
   // Only the server opens today's visit.
-  await page.encounterService.create({ patientUuid: longTerm.uuid, observations: [anObservation('Pulse', 71)] })
-  expect((await show(<VisitsTable patientUuid={longTerm.uuid} />)).text).toMatch(/UNSENT_IS_MISSING_KEY$/)
+  for (const patientUuid of [longTerm.uuid, 'newcomer'])
+    await page.encounterService.create({ patientUuid, observations: [anObservation('Pulse', 71)] })
+  expect(await seen(longTerm.uuid)).toMatch(/UNSENT_IS_MISSING_KEY$/)
+  expect(await seen('newcomer')).toBe('VISITS_KEY UNSENT_IS_MISSING_KEY')
 })
 
 it('asks for the bed once, when patient and visit have both come, and does without it', async () => {
