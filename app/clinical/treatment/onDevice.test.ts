@@ -184,6 +184,26 @@ describe.each(platforms)('prescribing on %s', platform => {
     )
   })
 
+  it("puts yesterday's refill off behind new instructions, also when it has been sent under the open tab", async () => {
+    doctor.device.time = DateUtil.subtractDays(DateUtil.now(), 1)
+    await (await doctor.reload()).add('"Tea"')
+    await doctor.save()
+    doctor.board.actions.refill(doctor.saved('Tea'))
+    await doctor.save()
+    doctor.device.time = DateUtil.addDays(DateUtil.now(), 1)
+    doctor.board.actions.revise((await doctor.reload()).saved('Tea'))
+    doctor.board.entry.form.set('additionalInstructions', 'With honey')
+    doctor.board.entry.add()
+    expect(await doctor.device.synchronise()).toBe('succeeded')
+    expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+    expect(await doctor.device.synchronise()).toBe('succeeded')
+    const [first, next] = (await doctor.reload()).board.tab.saved
+      .filter(line => line.getDisplayName() === 'Tea')
+      .map(line => [line.effectiveStartDate, line.effectiveStopDate].map(Number))
+      .sort(([one = 0], [other = 0]) => one - other)
+    expect(next?.[0]).toBe(Number(first?.[1]) + 1000)
+  })
+
   it('stops an unsent order of an earlier encounter there, and keeps the day for which it was taken', async () => {
     await prescribeYesterday('"Tea"', '"Honey"')
     await doctor.stop('Tea')

@@ -281,6 +281,13 @@ describe('The time of a drug', () => {
     expect(taken(save(before, inEncounter('yours', stop(refused))))).toBe('none')
   })
 
+  it('is not given twice beside an unsent revision, however long it is to last', () => {
+    const before = sent([inEncounter('earlier', tea(FIRST))])
+    const [shown = {}] = before.flatMap(drugOrdersOf)
+    const revised = save(before, inEncounter('hers', replacementOf(shown, tea(THEIRS))))
+    expect(() => save(revised, inEncounter('yours', { ...tea(YOURS), duration: 30 }))).toThrow('more.than.one')
+  })
+
   it('is settled by a stop of either order, when a colleague has given the drug that you gave', () => {
     const hers = sent([inEncounter('hers', tea(THEIRS))], { fromHere: false })
     const both = [...save([], inEncounter('yours', tea(YOURS))), ...hers]

@@ -68,8 +68,21 @@ function isOvertaken(laid: Laid): boolean {
   })
 }
 
+/**
+ * A save also names the refills of other encounters that it puts off. One that has been sent since its screen read it is
+ * revised; any other moves along by itself.
+ */
+function withRefillsOfOthers(saved: Orders, { elsewhere }: DrugCourses): Orders {
+  return saved.flatMap(entry => {
+    const refill = isStop(entry) ? undefined : elsewhere.find(order => isNamedBy(order, entry))
+    if (!refill) return [entry]
+    return refill.uuid ? [{ ...entry, action: 'REVISE', previousOrderUuid: refill.uuid, replaces: undefined }] : []
+  })
+}
+
 /** The drug orders of an encounter after a save. Throws a `SaveRefusal` for what the patient would not take as it says. */
-export function saveDrugOrders(stored: Orders, saved: Orders, courses: DrugCourses): Orders {
+export function saveDrugOrders(stored: Orders, entries: Orders, courses: DrugCourses): Orders {
+  const saved = withRefillsOfOthers(entries, courses)
   const own = withoutIdleEnds(layDrugOrders(stored, saved, courses), courses)
   const laid = { saved, before: courses.everywhere(stored), after: courses.everywhere(own), courses }
   if (isOvertaken(laid)) throw new SaveRefusal('orderHasEnded')

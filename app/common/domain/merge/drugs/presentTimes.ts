@@ -1,5 +1,6 @@
 import type { DrugOrderRecord, EncounterTransaction } from '../../../records/encounter'
 import { giveSameDose } from '../../orders/drugs/administration'
+import { isStopped } from '../../orders/drugs/savedOrders'
 import { DrugCourses } from './drugCourses'
 import { changedBy, isNamed, isStop } from './drugOrderChanges'
 import { changeOf, latest, standingIn } from './drugOrderMerge'
@@ -27,15 +28,14 @@ export function presentlyBefore({ follows }: DrugOrderRecord, all: Orders): Drug
  */
 function atPresentTime(order: DrugOrderRecord, all: Orders, courses: DrugCourses): DrugOrderRecord {
   const before = presentlyBefore(order, all)
-  const standing = standingIn(all)
   if (before) return giveSameDose(order, before) ? courses.behind(order, before) : order
   // An order and its stop may lie in different encounters, and each knows only its half.
-  const endOf = ({ dateStopped, uuid }: DrugOrderRecord) => (dateStopped ? undefined : changeOf(all, uuid))
-  const ended = all
-    .filter(other => other.uuid && !other.voided && !isStop(other) && !standing.includes(other))
-    .map(other => ({ other, end: endOf(other) ?? other }))
-    .find(({ other, end }) => courses.givesAtBeginOf(order, other, end))
-  const rest = ended && courses.restAfter(order, ended.end)
+  const endOf = (other: DrugOrderRecord) => (isStopped(other) ? other : changeOf(all, other.uuid))
+  const end = all
+    .filter(other => other.uuid && !other.voided && !isStop(other))
+    .map(other => ({ other, end: endOf(other) }))
+    .find(({ other, end }) => end && (end === other || isStop(end)) && courses.givesAtBeginOf(order, other, end))?.end
+  const rest = end && courses.restAfter(order, end)
   return rest ? atPresentTime({ ...rest, dateActivated: rest.scheduledDate }, all, courses) : order
 }
 

@@ -29,12 +29,9 @@ function startAfter(line: Line, other: Line): void {
   if (over && isSameDate(other.effectiveStopDate, start) && isSameDate(over, start)) line.follows = other
 }
 
-/** A refill, and the same at its new time. */
-type Move = readonly [refill: Line, moved: Line]
-
 /**
- * Whether a refill is put off by the revision alone: what the server doesn't know yet begins when the order before it ends.
- * Days until a later change are an order of their own.
+ * Whether a refill that the server doesn't know yet is put off by the revision alone, because it begins when the order
+ * before it ends. Days until a later change are an order of their own.
  */
 const goesAlong = (refill: Line, revision: Line) =>
   Boolean(refill.isNotSent && refill.savedOrder?.follows) && hasSameDose(refill, revision) && !revision.isScheduled()
@@ -46,8 +43,6 @@ const goesAlong = (refill: Line, revision: Line) =>
 export class DrugPlan {
   /** Refills that stay behind a revised order, each as it begins when the order before it ends. */
   readonly moved: ReadonlyMap<Line, Line>
-  /** Those that have to be saved for it, each with its revision. */
-  readonly movedAnew: readonly Move[]
 
   /** `waitsForPush` tells which saved orders can't be changed yet. */
   constructor(
@@ -55,9 +50,7 @@ export class DrugPlan {
     private readonly entered: readonly Line[],
     private readonly waitsForPush: (order: Line) => boolean = () => false,
   ) {
-    const moves = entered.map(revision => ({ revision, moved: this.movedBehind(revision) }))
-    this.moved = new Map(moves.flatMap(({ moved }) => moved))
-    this.movedAnew = moves.flatMap(({ revision, moved }) => moved.filter(([refill]) => !goesAlong(refill, revision)))
+    this.moved = new Map(entered.flatMap(revision => this.movedBehind(revision)))
   }
 
   /** The later saved orders of its drug, also after a gap and by a colleague. */
@@ -165,10 +158,10 @@ export class DrugPlan {
     )
   }
 
-  private movedBehind(revision: Line): Move[] {
+  private movedBehind(revision: Line): [Line, Line][] {
     const order = this.revisedBy(revision)
     if (!order) return []
-    const moves: Move[] = []
+    const moves: [Line, Line][] = []
     let [before, after] = [order, revision]
     for (const refill of this.following(order)) {
       const [was, over] = [timeOver(before), timeOver(after)]

@@ -98,7 +98,7 @@ function hasOwnEnd(line: Line, all: readonly Line[]): boolean {
 export function gatherTreatments(consultation: Prescriptions, runOut: readonly Line[]): void {
   const { activeAndScheduledDrugOrders: saved, encounterDateTime } = consultation
   const entered = linesToSave(consultation)
-  const moved = planOf(consultation).movedAnew
+  const moved = [...planOf(consultation).moved]
   const lines = [...entered, ...moved.map(([, line]) => line)]
   for (const line of lines) {
     line.calculateDurationInDays()
