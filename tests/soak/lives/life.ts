@@ -142,9 +142,9 @@ export class Life {
     const { expectations } = this
     const entries = await place.enter(this.dice, this.nextNumber++)
     const words = `${this.nameOf(place)}: ${entries.map(each => `${each.what} ${each.change}`).join(', ')}`
-    const encounter = await place.goesInto()
     // A drug that is stopped has ended by the time of the save.
     this.pass(SECOND)
+    const encounter = await place.goesInto()
     const isSaved = await place.save()
     if (isSaved && encounter && encounter !== place.encounterUuid)
       this.findings.push({ harm: 'doubled', text: `A second encounter beside ${encounter}: ${words}` })
