@@ -2,8 +2,8 @@ import { isGivenMeanwhile, leftToDevice } from '../../../domain/merge/drugs/give
 import { isList } from '../../../page/http/answers'
 import { HttpFailure } from '../../../page/http/http'
 import type { DrugOrderRecord, EncounterTransaction } from '../../../records/encounter'
-import { DateUtil } from '../../../util/dates/dateUtil'
 import { PATIENCE } from '../download'
+import { dayAtServer } from './dayAtServer'
 import type { LocalEncounter } from './localEncounter'
 import type { PushServices } from './pushServices'
 
@@ -22,16 +22,11 @@ export class DrugsAtServer {
 
   /** Fails with `GivenMeanwhile` for a post that would have the patient take a drug twice at a time. */
   async check(post: EncounterTransaction, local: LocalEncounter): Promise<void> {
-    const today = this.dayAtServer()
+    const today = dayAtServer(this.services)
     if (leftToDevice(post, today).length === 0) return
     const [active, encounters] = [await this.of(post.patientUuid), await local.ofSamePatient()]
     if (isGivenMeanwhile(post, encounters, active, today))
       throw new GivenMeanwhile(this.services.constants.zanvikEncounterUrl, post)
-  }
-
-  /** A device's clock may be behind: what it takes for an order of today is then one of yesterday. */
-  private dayAtServer(): Date {
-    return DateUtil.getDate(Math.max(this.services.http.latestDate, Number(DateUtil.now())))
   }
 
   /** What a post has given, revised or stopped is asked for anew. */

@@ -4,10 +4,10 @@ import { unsentDrugs } from '../../../domain/merge/drugs/drugOrderPosts'
 import { leftToDevice } from '../../../domain/merge/drugs/givenMeanwhile'
 import { withPresentTimes } from '../../../domain/merge/drugs/presentTimes'
 import type { DrugOrderRecord, EncounterTransaction } from '../../../records/encounter'
-import { DateUtil } from '../../../util/dates/dateUtil'
 import { diagnosticLog } from '../../../util/diagnosticLog'
 import type { Database } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
+import { dayAtServer } from './dayAtServer'
 import type { PushServices } from './pushServices'
 
 /** The device's copy of the encounter that is being sent. */
@@ -36,7 +36,8 @@ export class LocalEncounter {
   async readForPost(refused: readonly (string | undefined)[]): Promise<EncounterTransaction> {
     const stored = await this.read()
     const isChange = (order: DrugOrderRecord) => Boolean(changedBy(order) || order.isCutShort)
-    if (!unsentDrugs(stored).some(isChange) && leftToDevice(stored, DateUtil.today()).length === 0) return stored
+    if (!unsentDrugs(stored).some(isChange) && leftToDevice(stored, dayAtServer(this.services)).length === 0)
+      return stored
     const encounters = await this.ofSamePatient()
     await this.change(current => {
       const others = encounters.filter(({ encounterUuid }) => encounterUuid !== current.encounterUuid)
