@@ -7,6 +7,7 @@ import { drugOrdersOf } from '../../orders/drugs/savedOrders'
 import type { SaveRefusal } from '../saveRefusal'
 import { refusedDrugOrders, withoutIdleDrugEnds } from './drugEnds'
 import { replacementOf, stopOf } from './drugOrderChanges'
+import { withPresentTimes } from './presentTimes'
 
 /**
  * What becomes of a save of drug orders, by what this device knows then. Since its screen was drawn, somebody may have
@@ -279,6 +280,23 @@ describe('The time of a drug', () => {
     const [shown = {}] = before.flatMap(drugOrdersOf)
     const refused = { ...replacementOf(shown, tea(YOURS)), isRefused: true }
     expect(taken(save(before, inEncounter('yours', stop(refused))))).toBe('none')
+  })
+
+  it('does not go on by an unsent refill after a colleague has ended it, though from tomorrow on', () => {
+    const before = sent([inEncounter('earlier', tea(FIRST))])
+    const [shown = {}] = before.flatMap(drugOrdersOf)
+    const refill = { ...tea(FIRST), follows: shown.uuid, scheduledDate: DateUtil.addDays(NOW, 5) }
+    const [, saved] = save(before, inEncounter('yours', refill))
+    const dateStopped = DateUtil.addDays(NOW, 1)
+    const ended = before.map(each => ({
+      ...each,
+      drugOrders: each.drugOrders?.map(order => ({ ...order, dateStopped, effectiveStopDate: dateStopped })),
+    }))
+    const fates = [before, ended].map(others => {
+      const present = withPresentTimes([...others, ...(saved ? [saved] : [])])
+      return present.slice(-1).map(stored => fateOf(stored, present.slice(0, -1)))
+    })
+    expect(fates).toEqual([['sent'], ['waits']])
   })
 
   it('is not given twice beside an unsent revision, however long it is to last', () => {

@@ -10,7 +10,7 @@ type Orders = readonly DrugOrderRecord[]
 const isUnsentPrescription = (order: DrugOrderRecord) =>
   !order.uuid && !order.voided && !isStop(order) && !changedBy(order)
 
-/** What has become of the order that this one goes on with, as long as somebody gives the drug by it. */
+/** What has become of the order that this one goes on with, unless somebody has stopped it, be it from a later day on. */
 export function presentlyBefore({ follows }: DrugOrderRecord, all: Orders): DrugOrderRecord | undefined {
   const fate = follows
     ? latest(
@@ -18,7 +18,7 @@ export function presentlyBefore({ follows }: DrugOrderRecord, all: Orders): Drug
         all.find(each => isNamed(each, follows)),
       )
     : undefined
-  return fate && standingIn(all).includes(fate) ? fate : undefined
+  return fate && !fate.dateStopped && standingIn(all).includes(fate) ? fate : undefined
 }
 
 /**
