@@ -8,7 +8,7 @@ export const isRefused = ({ savedOrder }: Line): boolean => Boolean(savedOrder?.
 
 const ENDED = 'MEDICATION_HAS_ENDED_KEY'
 
-/** In this order. */
+/** What stands in the way of each change. Of several objections the first is told. */
 const OBJECTIONS: Readonly<Record<Change, (order: Line, tab: TreatmentTab) => string | false | undefined>> = {
   refill: (order, tab) =>
     (order.isMarkedForDiscontinue && 'MEDICATION_TO_BE_STOPPED_KEY') ||

@@ -1,4 +1,5 @@
 import { failureStatus, HttpFailure, NO_ANSWER } from '../../../page/http/http'
+import type { SyncResult } from '../../../records/sync'
 import type { QueueItem } from '../../queue/pushEvent'
 import { isRefusedByStore } from '../../store/core/storeFailure'
 import { DeletedAtServer } from './deletedAtServer'
@@ -30,22 +31,27 @@ interface Consequence {
   readonly record: 'stays' | 'isSetAside' | 'isGivenUp'
   /** A run that `endsOnce` goes on when the same record meets that again: then it is taken to be this one alone. */
   readonly run: 'goesOn' | 'ends' | 'endsOnce'
+  /** What the run says at its end, unless it has met something worse. */
+  readonly result: SyncResult
 }
 
 /** What a device does with a record that has not reached the server, and with those behind it. */
 export const CONSEQUENCES: Readonly<Record<Reason, Consequence>> = {
-  offline: { isLogged: false, record: 'stays', run: 'ends' },
-  loggedOut: { isLogged: false, record: 'stays', run: 'ends' },
-  dropped: { isLogged: true, record: 'stays', run: 'endsOnce' },
-  forbidden: { isLogged: true, record: 'stays', run: 'endsOnce' },
-  refused: { isLogged: true, record: 'isSetAside', run: 'goesOn' },
-  failed: { isLogged: true, record: 'isSetAside', run: 'goesOn' },
-  patientGone: { isLogged: true, record: 'isGivenUp', run: 'goesOn' },
-  unreadable: { isLogged: true, record: 'isSetAside', run: 'goesOn' },
-  waits: { isLogged: false, record: 'stays', run: 'goesOn' },
+  offline: { isLogged: false, record: 'stays', run: 'ends', result: 'offline' },
+  loggedOut: { isLogged: false, record: 'stays', run: 'ends', result: 'loggedOut' },
+  dropped: { isLogged: true, record: 'stays', run: 'endsOnce', result: 'failed' },
+  forbidden: { isLogged: true, record: 'stays', run: 'endsOnce', result: 'failed' },
+  refused: { isLogged: true, record: 'isSetAside', run: 'goesOn', result: 'failed' },
+  failed: { isLogged: true, record: 'isSetAside', run: 'goesOn', result: 'failed' },
+  patientGone: { isLogged: true, record: 'isGivenUp', run: 'goesOn', result: 'failed' },
+  unreadable: { isLogged: true, record: 'isSetAside', run: 'goesOn', result: 'failed' },
+  waits: { isLogged: false, record: 'stays', run: 'goesOn', result: 'failed' },
 }
 
-/** What the server says of a record by the status of its answer. By any other failure it says nothing of it. */
+/**
+ * What the server says of a record by the status of its answer. By any other failure it says nothing of it. What a person
+ * hears of each status at once stands in `page/http/httpErrors.ts`.
+ */
 const REASONS_BY_STATUS: Readonly<Record<number, Reason>> = {
   400: 'refused',
   401: 'loggedOut',

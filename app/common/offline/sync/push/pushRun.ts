@@ -64,8 +64,7 @@ export class PushRun {
       const reason = await reasonOf(failure, item, () => this.serverAnswers())
       if (reason === 'waits') diagnosticLog('A record could not be sent', failure)
       await this.putBack(item, failure, reason)
-      if (this.isStopped || !isErrorLog(item))
-        this.result = worstOf(this.result, reason === 'offline' || reason === 'loggedOut' ? reason : 'failed')
+      if (this.isStopped || !isErrorLog(item)) this.result = worstOf(this.result, CONSEQUENCES[reason].result)
     }
   }
 
