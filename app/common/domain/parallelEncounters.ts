@@ -24,7 +24,7 @@ const withTestsOf = (known: readonly TestOrderRecord[], { orders = [] }: Encount
   ...orders.filter(order => !isStanding(order) || !standingOrderOf(known, order)),
 ]
 
-/** They bear the name of the first, into which all goes that is new. Drugs are a patient's, and listed by themselves. */
+/** They bear the name of the first, into which all goes that is new. */
 export function asOne(first: EncounterTransaction, others: Encounters): EncounterTransaction {
   if (others.length === 0) return first
   const parallel = [first, ...others]
@@ -32,6 +32,7 @@ export function asOne(first: EncounterTransaction, others: Encounters): Encounte
     ...first,
     observations: parallel.flatMap(({ observations }) => observations ?? []),
     orders: parallel.reduce<readonly TestOrderRecord[]>(withTestsOf, []),
+    drugOrders: parallel.flatMap(({ drugOrders }) => drugOrders ?? []),
     zanvikDiagnoses: parallel.flatMap(({ zanvikDiagnoses }) => zanvikDiagnoses ?? []),
     disposition: (parallel.find(hasDisposition) ?? first).disposition,
     parallel,

@@ -280,28 +280,34 @@ it.each(platforms)(
   'a consultation that one account has begun on two devices is seen whole, and each entry corrected where it was saved: %s',
   async platform => {
     const work = await aConsultation({ platform })
-    const { atServer, board, current, device, open, save } = work
+    const { atServer, board, current, device, open, page, save } = work
     const { accounts, encounters } = device.server.hospital
+    const { uuid: patientUuid } = cases.longTerm
     ;(await board('/consultation', ConsultationSummaryController)).onNoteChanged('Rest')
     orderTest(current().orders, test('Haemoglobin'))
     await save()
+    const { encounterUuid } = current()
+    const prescribed = (drugNonCoded: string) => ({ drugNonCoded, duration: 5, durationUnits: 'Day(s)' })
+    await page.encounterService.create({ encounterUuid, patientUuid, drugOrders: [prescribed('Balm')] })
     await atServer()
     const doctor = accounts.find(({ username }) => username === 'doctor')
     device.time = DateUtil.addSeconds(device.time, 600)
     const elsewhere = {
       encounterUuid: 'elsewhere',
-      patientUuid: cases.longTerm.uuid,
+      patientUuid,
       encounterDateTime: device.time.toISOString(),
       observations: [{ ...test('Consultation Note'), value: 'Cough' }],
       orders: [test('Urea'), test('Haemoglobin')],
       zanvikDiagnoses: [{ freeTextAnswer: 'Sprain', order: 'PRIMARY', certainty: 'PRESUMED' }],
       disposition: { code: 'HOME' },
+      drugOrders: [prescribed('Honey')],
     }
     if (doctor) device.server.hospital.saveEncounter(elsewhere, doctor)
     await atServer()
     await open(dashboardOf(cases.longTerm))
 
     const summary = await board('/consultation', ConsultationSummaryController)
+    expect(summary.savedTreatments.map(drug => drug.getDrugOrderName()).sort()).toEqual(['Balm', 'Honey'])
     const note = (text: string) => current().consultationNotes.find(({ value }) => value === text)
     summary.onNoteChanged('Rest and tea', note('Rest'))
     summary.onNoteChanged('Cough for a week', note('Cough'))
@@ -332,7 +338,7 @@ it.each(platforms)(
       },
       { values: ['Consultation Note: Rest and tea'], orders: [], diagnoses: [], disposition: [] },
     ])
-    expect(encounters.of(cases.longTerm.uuid)[0]?.encounterUuid).toBe('elsewhere')
+    expect(encounters.of(patientUuid)[0]?.encounterUuid).toBe('elsewhere')
   },
 )
 
