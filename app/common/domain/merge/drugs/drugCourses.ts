@@ -1,19 +1,15 @@
 import type { NamedRecord } from '../../../records/common'
 import type { DrugOrderName, DrugOrderRecord, EncounterTransaction } from '../../../records/encounter'
-import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
-import { lastSecondBefore, overAfter } from '../../orders/drugs/drugTimes'
+import { DateUtil } from '../../../util/dates/dateUtil'
+import { dateOf, lastSecondBefore, overAfter, wholeSecond } from '../../orders/drugs/drugTimes'
 import { drugOrdersOf } from '../../orders/drugs/savedOrders'
 import { changedBy, isStop } from './drugOrderChanges'
 
 const DOSING = ['doseUnits', 'route', 'frequency', 'asNeeded', 'administrationInstructions', 'quantityUnits']
 
-const dateOf = (value: unknown) => DateUtil.parse(value as DateValue)
 const timeOf = (value: unknown) => dateOf(value)?.getTime()
 
 const [SECOND, MINUTE] = [1000, 60_000]
-
-/** The server keeps whole seconds. */
-const wholeSecond = (time: number) => Math.floor(time / SECOND) * SECOND
 
 function isSameMoment(one: unknown, other: unknown, within = SECOND): boolean {
   const [first, second] = [timeOf(one), timeOf(other)]

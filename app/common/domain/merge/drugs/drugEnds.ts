@@ -1,6 +1,7 @@
 import type { DrugOrderRecord, EncounterTransaction } from '../../../records/encounter'
-import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
+import { DateUtil } from '../../../util/dates/dateUtil'
 import { giveSameDose } from '../../orders/drugs/administration'
+import { dateOf } from '../../orders/drugs/drugTimes'
 import { DrugCourses } from './drugCourses'
 import { changedBy, isNamed, isStop } from './drugOrderChanges'
 import { changeOf, latest, standingIn } from './drugOrderMerge'
@@ -9,8 +10,7 @@ import { presentlyBefore } from './presentTimes'
 type Orders = readonly DrugOrderRecord[]
 type Refused = readonly DrugOrderRecord['localUuid'][]
 
-const isPast = (date: unknown) =>
-  Number(DateUtil.parse(date as DateValue) ?? Number.POSITIVE_INFINITY) <= Number(DateUtil.now())
+const isPast = (date: unknown) => Number(dateOf(date) ?? Number.POSITIVE_INFINITY) <= Number(DateUtil.now())
 
 /** Whether somebody has stopped the drug by this order. One that has only run out tells of what was taken. */
 const hasStopped = (order: DrugOrderRecord) =>
@@ -22,10 +22,10 @@ const hasStopped = (order: DrugOrderRecord) =>
  */
 function runOutBefore(order: DrugOrderRecord, orders: Orders, refused: Refused): DrugOrderRecord | undefined {
   const uuid = order.uuid ? undefined : changedBy(order)
-  const given = DateUtil.parse(order.dateActivated as DateValue)
+  const given = dateOf(order.dateActivated)
   const isOfEarlierDay = given && given < DateUtil.today() && !refused.includes(order.localUuid)
   const hasRunOut = ({ effectiveStopDate }: DrugOrderRecord) =>
-    isPast(effectiveStopDate) && !(isOfEarlierDay && given <= (DateUtil.parse(effectiveStopDate as DateValue) ?? given))
+    isPast(effectiveStopDate) && !(isOfEarlierDay && given <= (dateOf(effectiveStopDate) ?? given))
   return orders.find(each => each.uuid && each.uuid === uuid && !each.dateStopped && hasRunOut(each))
 }
 
@@ -85,9 +85,9 @@ function isForestalled(order: DrugOrderRecord, own: Orders, courses: DrugCourses
 }
 
 /**
- * Has an unsent end of a drug nothing left to say? It was forestalled. Then it is left out, because the server would
- * refuse it and everything with it. So it would the days before the stop of a prescription, when somebody else has given
- * the drug for them.
+ * The orders without the unsent ends of drugs that others have forestalled: the server would refuse such an end, and
+ * everything with it. So it would the days before the stop of a prescription, when somebody else has given the drug for
+ * them.
  */
 export function withoutIdleEnds(orders: Orders, courses: DrugCourses): Orders {
   const clashing = clashingWith(orders, courses)

@@ -1,6 +1,6 @@
 import type { DrugOrderName, DrugOrderRecord } from '../../../records/encounter'
-import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
-import { overAfter } from '../../orders/drugs/drugTimes'
+import { DateUtil } from '../../../util/dates/dateUtil'
+import { dateOf, overAfter } from '../../orders/drugs/drugTimes'
 
 /** How a save names an order that had no identifier when its screen read it. */
 const nameOf = ({ concept, drug, drugNonCoded, scheduledDate, localUuid }: DrugOrderRecord): DrugOrderName => ({
@@ -38,12 +38,14 @@ export const isStop = ({ action }: DrugOrderRecord) => action === 'DISCONTINUE'
 export const changedBy = ({ action, previousOrderUuid }: DrugOrderRecord): string | undefined =>
   (action !== 'NEW' && previousOrderUuid) || undefined
 
+/** Whether an entry of a save says which order it takes the place of, or ends. */
+export const namesItsOrder = (entry: DrugOrderRecord): boolean => Boolean(entry.replaces || changedBy(entry))
+
 /**
  * A change as the server takes it: its order must have been given at least a second before. What was given later than now
  * tells that the server's clock is ahead.
  */
 export function afterItsOrder(change: DrugOrderRecord, order: DrugOrderRecord | undefined): DrugOrderRecord {
-  const dateOf = (value: unknown) => DateUtil.parse(value as DateValue)
   const [given, moment, start] = [order?.dateActivated, change.dateActivated, change.scheduledDate].map(dateOf)
   const first = given && overAfter(given)
   const isJustNow = first && Math.abs(Number(first) - Number(DateUtil.now())) <= 1000

@@ -3,7 +3,7 @@ import { generateUuid } from '../../../util/uuid'
 import { overAfter } from '../../orders/drugs/drugTimes'
 import { isStopped } from '../../orders/drugs/savedOrders'
 import { type DrugCourses, isSameDrugAtServer } from './drugCourses'
-import { afterItsOrder, changedBy, isStop } from './drugOrderChanges'
+import { afterItsOrder, changedBy, isStop, namesItsOrder } from './drugOrderChanges'
 
 type Orders = readonly DrugOrderRecord[]
 
@@ -93,11 +93,11 @@ export function layDrugOrders(stored: Orders, saved: Orders, courses: DrugCourse
   const changes = saved
     .filter(entry => !twinOf(entry))
     .map(entry => ({ entry, target: targetOf(stored, entry, courses, standing) }))
-  const isNamed = ({ entry }: (typeof changes)[number]) => isStop(entry) || entry.replaces || changedBy(entry)
-  const named = changes.filter(isNamed).map(({ target }) => target)
+  const isOutright = ({ entry }: (typeof changes)[number]) => isStop(entry) || namesItsOrder(entry)
+  const named = changes.filter(isOutright).map(({ target }) => target)
   return changes.reduce<Orders>((list, change) => {
     const { entry, target } = change
-    const isTaken = target && (kept.includes(target) || (!isNamed(change) && named.includes(target)))
+    const isTaken = target && (kept.includes(target) || (!isOutright(change) && named.includes(target)))
     if (isStop(entry)) return isTaken ? list : afterStop(list, entry, target, courses)
     return isTaken
       ? afterPrescription(list, { ...entry, previousOrderUuid: null }, undefined)

@@ -1,6 +1,6 @@
 import type { DrugOrderRecord, EncounterDraft, EncounterTransaction } from '../../../records/encounter'
-import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
-import { overAfter } from '../../orders/drugs/drugTimes'
+import { DateUtil } from '../../../util/dates/dateUtil'
+import { dateOf, overAfter, wholeSecond } from '../../orders/drugs/drugTimes'
 import { drugOrdersOf } from '../../orders/drugs/savedOrders'
 import { dayIn } from '../../orders/drugs/treatmentConfig'
 import { isSameDrugAtServer } from './drugCourses'
@@ -8,17 +8,17 @@ import { changedBy, isNamed, isStop } from './drugOrderChanges'
 
 type Orders = readonly DrugOrderRecord[]
 
-const timeOf = (value: unknown) => Number(DateUtil.parse(value as DateValue) ?? 0)
+const timeOf = (value: unknown) => Number(dateOf(value) ?? 0)
 
 /**
  * An order as the server is told of it: outright until when the drug is taken, because it counts months by the calendar.
  * It would also begin when it arrives, which may be days later, and so would the end of the one that it revises or stops,
- * unless it was `activated` before. The server keeps whole seconds.
+ * unless it was `activated` before.
  */
 function told({ follows, isCutShort, localUuid, ...said }: DrugOrderRecord, activated: number | null): DrugOrderRecord {
   // Newer servers take any concept for a unit that is missing, and refuse the order.
   const order = said.durationUnits ? said : { ...said, durationUnits: dayIn() }
-  const dateActivated = activated ? new Date(Math.floor(activated / 1000) * 1000) : null
+  const dateActivated = activated ? new Date(wholeSecond(activated)) : null
   if (isStop(order)) return { ...order, dateActivated }
   const [taken] = drugOrdersOf({ drugOrders: [{ ...order, dateActivated: dateActivated ?? DateUtil.now() }] })
   return { ...order, dateActivated, autoExpireDate: taken?.effectiveStopDate }

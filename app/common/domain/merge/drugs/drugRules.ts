@@ -3,7 +3,7 @@ import { DateUtil } from '../../../util/dates/dateUtil'
 import { SaveRefusal } from '../saveRefusal'
 import type { DrugCourses } from './drugCourses'
 import { withoutIdleEnds } from './drugEnds'
-import { changedBy, isStop } from './drugOrderChanges'
+import { changedBy, isStop, namesItsOrder } from './drugOrderChanges'
 import { latest, layDrugOrders, standingIn, targetOf, withLocalUuids } from './drugOrderMerge'
 import { atPresentTimes } from './presentTimes'
 
@@ -42,16 +42,15 @@ function goesOn(stop: DrugOrderRecord, stopped: DrugOrderRecord | undefined, lai
 }
 
 /**
- * Is the save overtaken? Laid over all that the device knows, it would leave the patient with a drug that it stops, or it
- * revises what is no longer taken. Then its screen has not shown what others did meanwhile.
+ * Whether the screen of a save has not shown what others did meanwhile: laid over all that the device knows, the save would
+ * leave the patient with a drug that it stops, or it revises what is no longer taken.
  */
 function isOvertaken(laid: Laid): boolean {
   const { before, saved, after, courses } = laid
   const standing = standingIn(before)
   return saved.some(entry => {
     if (entry.isRefused) return false
-    const isNamed = entry.replaces || changedBy(entry)
-    const target = isNamed ? targetOf(before, entry, courses) : undefined
+    const target = namesItsOrder(entry) ? targetOf(before, entry, courses) : undefined
     if (isStop(entry)) {
       // Another window may have moved the start, so that the stop has not met the order.
       const fate = target
@@ -63,7 +62,7 @@ function isOvertaken(laid: Laid): boolean {
       return (fate !== undefined && !isStop(fate)) || goesOn(entry, target, laid)
     }
     const isDone = (order: DrugOrderRecord) => !courses.elsewhere.includes(order) && courses.isRepeatedBy(order, entry)
-    if (!isNamed || standing.some(isDone)) return false
+    if (!namesItsOrder(entry) || standing.some(isDone)) return false
     return target ? !standing.includes(target) : !changedBy(entry)
   })
 }

@@ -1,12 +1,13 @@
 import type { DrugOrderRecord, EncounterTransaction } from '../../../records/encounter'
-import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
+import { DateUtil } from '../../../util/dates/dateUtil'
+import { dateOf } from '../../orders/drugs/drugTimes'
 import { refusedDrugOrders, withoutIdleDrugEnds } from './drugEnds'
 import { isStop } from './drugOrderChanges'
 
 type Orders = readonly DrugOrderRecord[]
 
 const isBefore = (date: unknown, moment: Date) => {
-  const parsed = DateUtil.parse(date as DateValue)
+  const parsed = dateOf(date)
   return parsed !== undefined && parsed !== null && parsed < moment
 }
 

@@ -1,9 +1,7 @@
 import type { DrugOrderRecord } from '../../../records/encounter'
 import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
-import { lastSecondBefore } from '../../orders/drugs/drugTimes'
+import { dateOf, lastSecondBefore } from '../../orders/drugs/drugTimes'
 import { afterItsOrder, changedBy, isStop, replacementOf } from './drugOrderChanges'
-
-const dateOf = (value: unknown) => DateUtil.parse(value as DateValue)
 
 /** What is to be handed out for so many of the order's days. Of its whole quantity the patient would get another. */
 function quantityFor(days: number, { dosingInstructions, effectiveStartDate, effectiveStopDate }: DrugOrderRecord) {

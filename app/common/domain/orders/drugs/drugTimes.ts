@@ -1,6 +1,12 @@
-import { DateUtil } from '../../../util/dates/dateUtil'
+import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
 
 const SECOND = 1000
+
+/** A date as a record holds it, in whatever form. */
+export const dateOf = (value: unknown) => DateUtil.parse(value as DateValue)
+
+/** The server keeps whole seconds. */
+export const wholeSecond = (time: number): number => Math.floor(time / SECOND) * SECOND
 
 /** What an order, or a line that becomes one, tells of when its drug is taken. */
 export interface Timed {

@@ -1,9 +1,9 @@
 import type { DrugOrderRecord } from '../../../records/encounter'
-import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
 import type { DrugOrderViewModel as Line } from './drugOrderViewModel'
+import { dateOf } from './drugTimes'
 import { hasSameDirections } from './lineArithmetic'
 
-const timeOf = (value: unknown) => Number(DateUtil.parse(value as DateValue) ?? Number.POSITIVE_INFINITY)
+const timeOf = (value: unknown) => Number(dateOf(value) ?? Number.POSITIVE_INFINITY)
 const givenAt = ({ dateActivated, effectiveStartDate }: Line) => timeOf(dateActivated ?? effectiveStartDate)
 
 /** As it was prescribed, whatever has ended it since. */

@@ -1,13 +1,11 @@
 import type { DrugOrderRecord, EncounterTransaction } from '../../../records/encounter'
 import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
-import { lastSecondBefore, overAfter } from './drugTimes'
+import { dateOf, lastSecondBefore, overAfter } from './drugTimes'
 import { daysOf } from './lineArithmetic'
 import { DURATION_UNITS } from './treatmentConfig'
 
 /** The name of a list in the server's answer. */
 export const OTHER_ACTIVE = 'Other Active DrugOrders'
-
-const dateOf = (value: unknown) => DateUtil.parse(value as DateValue)
 
 /** What the server will make of an order's dates. A stop shows the time for which its drug was taken. */
 function datesOfUnsent(order: DrugOrderRecord, encounterDateTime: DateValue) {
