@@ -124,7 +124,7 @@ export class TreatmentTab {
     if (line.drugNonCoded) line.concept = this.config.nonCodedDrugconcept ?? line.concept
     line.quantity ||= 0
     this.bucket.treatments.push(line)
-    this.settle()
+    this.arrange()
     this.consultation.markEdited()
   }
 
@@ -132,7 +132,7 @@ export class TreatmentTab {
    * After each change of the new prescriptions: refills follow what has become of their orders, and those that a revision
    * takes the place of are stopped with it.
    */
-  settle(): void {
+  arrange(): void {
     const { plan } = this
     for (const line of this.unsaved) plan.follow(line)
     for (const order of [...this.saved]) {

@@ -123,7 +123,7 @@ export interface EncounterTransaction {
 }
 
 /** The parts of an encounter that the server may have under identifiers of its own, or that somebody has replaced. */
-export type SentParts = Pick<
+export type PostedParts = Pick<
   EncounterTransaction,
   'orders' | 'drugOrders' | 'zanvikDiagnoses' | 'observations' | 'disposition' | 'newObservations'
 >

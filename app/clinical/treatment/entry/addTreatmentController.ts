@@ -198,7 +198,7 @@ export class AddTreatmentController {
       line.include = source.include
       lines.splice(lines.indexOf(source), 1, line)
       for (const other of lines) if (other.follows === source) other.follows = line
-      tab.settle()
+      tab.arrange()
     } else {
       if (line.isNewOrderSet)
         Object.assign(line, { include: undefined, orderSetUuid: undefined, sortWeight: undefined })

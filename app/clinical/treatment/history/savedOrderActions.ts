@@ -41,7 +41,7 @@ export class SavedOrderActions {
 
   async discontinue(order: Line): Promise<void> {
     if (!this.canStop(order) || order.isMarkedForDiscontinue) return
-    const later = this.tab.plan.following(order).filter(each => !each.isMarkedForDiscontinue && !isRefused(each))
+    const later = this.tab.plan.laterOrdersOf(order).filter(each => !each.isMarkedForDiscontinue && !isRefused(each))
     this.tab.markToStop(order)
     const day = DateUtil.getDateWithoutTime(this.chosenDay)
     if (day && day >= this.stopDays(order).min) this.setStopDay(order, day)
@@ -56,7 +56,7 @@ export class SavedOrderActions {
     if (stoppedWith?.isRevision) stoppedWith.spared = [...(stoppedWith.spared ?? []), order]
     unmark(order)
     for (const each of saved) if (each.stoppedWith && isSameOrder(each.stoppedWith, order)) unmark(each)
-    this.tab.settle()
+    this.tab.arrange()
   }
 
   /** A voided order can be neither stopped nor revised, and is in nobody's way. */

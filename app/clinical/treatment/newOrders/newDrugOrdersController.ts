@@ -34,7 +34,7 @@ export class NewDrugOrdersController {
     const at = this.treatments.indexOf(line)
     if (at < 0) return
     this.treatments.splice(at, 1)
-    this.tab.settle()
+    this.tab.arrange()
   }
 
   /** Opens or closes the form. */
@@ -77,7 +77,7 @@ export class NewDrugOrdersController {
       if (!line.quantity) Object.assign(line, { quantity: quantity || 0, quantityUnit })
       line.calculateEffectiveStopDate()
     }
-    this.tab.settle()
+    this.tab.arrange()
     this.bulkChangeDuration()
   }
 }

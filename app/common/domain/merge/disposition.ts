@@ -84,8 +84,9 @@ export function arrivedDisposition(posted: Disposition, atServer: Disposition, h
   return atServer && !isOld && hasOthers ? posted : undefined
 }
 
-/** What another try has to say of it, when the server may have that of an earlier one: what the screen no longer says is
- * taken back, and so is its note.
+/**
+ * What another try has to say of it, when the server may have that of an earlier one: what the screen no longer says is taken
+ * back, and so is its note.
  */
 export function dispositionOfNextTry(
   chosen: Disposition,

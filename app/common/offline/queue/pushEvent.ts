@@ -1,4 +1,4 @@
-import type { EncounterTransaction, SentParts } from '../../records/encounter'
+import type { EncounterTransaction, PostedParts } from '../../records/encounter'
 
 export interface EncounterEvent {
   readonly type: 'encounter'
@@ -30,7 +30,7 @@ export interface PostHistory {
    * back: no answer, a failure after the storing, or the refusal of a second copy that the browser sent by itself when
    * its connection broke.
    */
-  readonly posted?: SentParts
+  readonly posted?: PostedParts
   /** What the server has taken of an encounter of which it refuses the rest. */
   readonly taken?: EncounterTransaction
   /** How often it has met each trouble that may concern all records: "forbidden" or "dropped". */

@@ -15,7 +15,7 @@ interface Services {
 }
 
 /** How the server says that it won't tell. */
-const REFUSALS: readonly unknown[] = [400, 403, 500]
+const WITHHELD: readonly unknown[] = [400, 403, 500]
 const FRESH = { expected: [400, 403, 404, 500], fresh: true, patience: PATIENCE }
 const AT_A_TIME = 3
 const FIELDS = { encounter: 'ref', obs: 'full', patient: 'custom:(uuid,voided)' }
@@ -35,15 +35,16 @@ export const isAtServer = async (services: Services, kind: 'encounter' | 'patien
   (await find(services, kind, uuid)) !== undefined
 
 /** For what is no reason to hold back an encounter. */
-const nullIfRefused = (failure: unknown) => (REFUSALS.includes(failureStatus(failure)) ? null : Promise.reject(failure))
+const nullIfWithheld = (failure: unknown) =>
+  WITHHELD.includes(failureStatus(failure)) ? null : Promise.reject(failure)
 
 /** The same for an observation, and `null` when the server won't tell. */
 export const findObservation = (services: Services, uuid: string) =>
-  find<ObservationRecord>(services, 'obs', uuid).catch(nullIfRefused)
+  find<ObservationRecord>(services, 'obs', uuid).catch(nullIfWithheld)
 
 /** The same for a patient. One whom the server has joined to another one is `voided`. */
 export const findPatient = (services: Services, uuid: string) =>
-  find<PatientRecord>(services, 'patient', uuid).catch(nullIfRefused)
+  find<PatientRecord>(services, 'patient', uuid).catch(nullIfWithheld)
 
 /**
  * What was posted may have been edited since, under the same identifiers. Side by side the two would compete for the one

@@ -127,10 +127,10 @@ const changes: Record<string, (known: Encounters, order: DrugOrderRecord) => Enc
   'another window': (known, order) => save(known, inEncounter('yours', order)),
   'another window, sent': (known, order) => sent(save(known, inEncounter('yours', order))),
   'your other device': (known, order) => sent(save(known, inEncounter('yours', order)), { fromHere: false }),
-  'a colleague, not sent': (known, order) => save(known, inEncounter('hers', order)),
-  'a colleague': (known, order) => sent(save(known, inEncounter('hers', order))),
-  // She has deleted it since.
-  'a colleague, by mistake': (known, order) => sent([...known, inEncounter('hers', { ...order, voided: true })]),
+  'a colleague, not sent': (known, order) => save(known, inEncounter('theirs', order)),
+  'a colleague': (known, order) => sent(save(known, inEncounter('theirs', order))),
+  // The colleague has deleted it since.
+  'a colleague, by mistake': (known, order) => sent([...known, inEncounter('theirs', { ...order, voided: true })]),
 }
 
 function taken(encounters: Encounters): string {
@@ -177,13 +177,13 @@ describe.each(headings.map((heading, at) => ({ heading, at })))('$heading', ({ a
 
 /** The server's side, which knows nothing of what the device has saved. */
 function changedThere(before: Encounters, who: string, did: string): Encounters {
-  // She has stopped it, and later prescribed it again.
+  // The colleague has stopped it, and later prescribed it again.
   if (did === 'given anew')
     return sent([...changedThere(before, who, 'stopped it'), inEncounter('later', tea(THEIRS))], { fromHere: false })
   const change = others[did]
   if (change) {
     const order = change(before.flatMap(drugOrdersOf)[0] ?? {})
-    return sent([...before, inEncounter(who === 'a colleague' ? 'hers' : 'yours', order)], { fromHere: false })
+    return sent([...before, inEncounter(who === 'a colleague' ? 'theirs' : 'yours', order)], { fromHere: false })
   }
   const ended =
     did === 'deleted it'
@@ -302,13 +302,13 @@ describe('The time of a drug', () => {
   it('is not given twice beside an unsent revision, however long it is to last', () => {
     const before = sent([inEncounter('earlier', tea(FIRST))])
     const [shown = {}] = before.flatMap(drugOrdersOf)
-    const revised = save(before, inEncounter('hers', replacementOf(shown, tea(THEIRS))))
+    const revised = save(before, inEncounter('theirs', replacementOf(shown, tea(THEIRS))))
     expect(() => save(revised, inEncounter('yours', { ...tea(YOURS), duration: 30 }))).toThrow('more.than.one')
   })
 
   it('is settled by a stop of either order, when a colleague has given the drug that you gave', () => {
-    const hers = sent([inEncounter('hers', tea(THEIRS))], { fromHere: false })
-    const both = [...save([], inEncounter('yours', tea(YOURS))), ...hers]
+    const theirs = sent([inEncounter('theirs', tea(THEIRS))], { fromHere: false })
+    const both = [...save([], inEncounter('yours', tea(YOURS))), ...theirs]
     const [own = {}, other = {}] = both.flatMap(drugOrdersOf)
     expect(taken(save(both, inEncounter('yours', stop({ ...own, isRefused: true }))))).toBe('theirs')
     expect(taken(save(both, inEncounter('yours', stop(other))))).toBe('yours')
@@ -317,10 +317,10 @@ describe('The time of a drug', () => {
   it('is left to the colleague who has revised it too, when you stop your own revision', () => {
     const before = sent([inEncounter('earlier', tea(FIRST))])
     const [shown = {}] = before.flatMap(drugOrdersOf)
-    const hers = sent([...before, inEncounter('hers', replacementOf(shown, tea(THEIRS)))], { fromHere: false })
+    const theirs = sent([...before, inEncounter('theirs', replacementOf(shown, tea(THEIRS)))], { fromHere: false })
     const revised = save(before, inEncounter('yours', replacementOf(shown, tea(YOURS)))).slice(-1)
     const [own = {}] = revised.flatMap(drugOrdersOf)
-    const settled = save([...hers, ...revised], inEncounter('yours', stop({ ...own, isRefused: true })))
+    const settled = save([...theirs, ...revised], inEncounter('yours', stop({ ...own, isRefused: true })))
     expect([taken(settled), settled.at(-1)?.drugOrders]).toEqual(['theirs', []])
   })
 
@@ -331,7 +331,7 @@ describe('The time of a drug', () => {
     const given = save([], daysAgo(3, 'yours', tea(YOURS)))
     const [[shown = {}], until] = [given.flatMap(drugOrdersOf), DateUtil.addDays(NOW, days)]
     const [stored] = save(given, daysAgo(3, 'yours', stopOf(shown, { dateStopped: until, scheduledDate: until })))
-    expect(stored && fateOf(stored, sent([daysAgo(3, 'hers', tea(THEIRS))], { fromHere: false }))).toBe(expected)
+    expect(stored && fateOf(stored, sent([daysAgo(3, 'theirs', tea(THEIRS))], { fromHere: false }))).toBe(expected)
   })
 
   it('stays as it is in a repeated save, though the server takes an end at midnight for the end of that day', () => {

@@ -1,4 +1,4 @@
-import type { DrugOrderRecord, EncounterTransaction, SentParts, TestOrderRecord } from '../../../records/encounter'
+import type { DrugOrderRecord, EncounterTransaction, PostedParts, TestOrderRecord } from '../../../records/encounter'
 import { asShown, mergeServerAnswer } from '../../encounterMerge'
 import { arrivedDiagnoses } from '../diagnoses'
 import { arrivedDisposition } from '../disposition'
@@ -40,10 +40,10 @@ function found<T extends Order>(
  */
 export function arrivedOf(
   known: Partial<EncounterTransaction>,
-  posted: SentParts,
+  posted: PostedParts,
   atServer: EncounterTransaction,
   hasArrived: boolean | undefined,
-): SentParts {
+): PostedParts {
   if (hasArrived !== undefined) return hasArrived ? posted : {}
   const courses = new DrugCourses(atServer)
   const isSameCourse = (one: DrugOrderRecord, other: DrugOrderRecord) => courses.isRepeatedBy(one, other)
@@ -62,7 +62,7 @@ export function arrivedOf(
  */
 export function mergeLostAnswer(
   current: EncounterTransaction,
-  arrived: SentParts,
+  arrived: PostedParts,
   atServer: EncounterTransaction,
 ): EncounterTransaction {
   const { encounterUuid, observations, patientUuid } = current

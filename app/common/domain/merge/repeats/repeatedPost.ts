@@ -1,8 +1,8 @@
-import type { EncounterTransaction, SentParts } from '../../../records/encounter'
+import type { EncounterTransaction, PostedParts } from '../../../records/encounter'
 import { repeatedDiagnoses } from '../diagnoses'
 import { repeatedTests, withdrawalOf } from '../testOrders'
 
-type Said = Pick<SentParts, 'orders' | 'zanvikDiagnoses'>
+type Posted = Pick<PostedParts, 'orders' | 'zanvikDiagnoses'>
 
 /**
  * A browser whose connection breaks before the answer sends the post again by itself, and tells the page nothing. The
@@ -10,11 +10,11 @@ type Said = Pick<SentParts, 'orders' | 'zanvikDiagnoses'>
  * here, as an edit that is still to be sent.
  * An encounter without such repeats is answered as it is.
  */
-export function withoutRepeats(atServer: EncounterTransaction, sent: Said): EncounterTransaction {
+export function withoutRepeats(atServer: EncounterTransaction, posted: Posted): EncounterTransaction {
   const { orders = [], zanvikDiagnoses = [] } = atServer
   const [diagnoses, tests] = [
-    repeatedDiagnoses(sent.zanvikDiagnoses, zanvikDiagnoses),
-    repeatedTests(sent.orders, orders),
+    repeatedDiagnoses(posted.zanvikDiagnoses, zanvikDiagnoses),
+    repeatedTests(posted.orders, orders),
   ]
   if (diagnoses.length + tests.length === 0) return atServer
   return {

@@ -3,7 +3,7 @@ import type {
   DrugOrderRecord,
   EncounterDraft,
   EncounterTransaction,
-  SentParts,
+  PostedParts,
   TestOrderRecord,
 } from '../../../records/encounter'
 import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
@@ -68,7 +68,7 @@ function askedAtOnce(
  * what has been corrected or removed on the screen since is corrected or taken back.
  */
 export class RepeatedSave {
-  private readonly arrived: SentParts
+  private readonly arrived: PostedParts
   private readonly drugOrders: readonly DrugOrderRecord[]
   private readonly atServer: EncounterTransaction
 

@@ -54,7 +54,7 @@ export class DrugPlan {
   }
 
   /** The later saved orders of its drug, also after a gap and by a colleague. */
-  following(order: Line): Line[] {
+  laterOrdersOf(order: Line): Line[] {
     const isLater = (other: Line) => other.isActive() && startOf(other) > startOf(order)
     return this.saved
       .filter(other => isLater(other) && isSameDrugAtServer(nameOf(other), nameOf(order)) && !isSameOrder(other, order))
@@ -76,7 +76,7 @@ export class DrugPlan {
         order &&
         hasSameDose(refill, order) &&
         !hasSameDose(revision, order) &&
-        this.following(order).some(later => isSameOrder(later, refill))
+        this.laterOrdersOf(order).some(later => isSameOrder(later, refill))
       )
     })
   }
@@ -86,7 +86,7 @@ export class DrugPlan {
     const stays = (later: Line) => !later.isMarkedForDiscontinue && !this.replacementOf(later)
     const isNext = (line: Line) =>
       line.include !== false && !revises(line, order) && readsAsSameDrug(line, order) && startOf(line) > startOf(order)
-    return this.following(order).some(stays) || this.entered.some(isNext)
+    return this.laterOrdersOf(order).some(stays) || this.entered.some(isNext)
   }
 
   /** When the drug is over as far as it is prescribed. */
@@ -96,7 +96,7 @@ export class DrugPlan {
 
   /** The order of the drug that ends last. */
   lastOf(order: Line): Line {
-    const later = [...this.following(order), ...this.entered.filter(line => readsAsSameDrug(line, order))]
+    const later = [...this.laterOrdersOf(order), ...this.entered.filter(line => readsAsSameDrug(line, order))]
     return later
       .filter(line => !line.isMarkedForDiscontinue && line.include !== false && !line.isBeingEdited)
       .map(line => this.standingFor(line))
@@ -163,7 +163,7 @@ export class DrugPlan {
     if (!order) return []
     const moves: [Line, Line][] = []
     let [before, after] = [order, revision]
-    for (const refill of this.following(order)) {
+    for (const refill of this.laterOrdersOf(order)) {
       const [was, over] = [timeOver(before), timeOver(after)]
       const isOwn = refill.isMarkedForDiscontinue || this.entered.some(line => revises(line, refill))
       const canMove = goesAlong(refill, revision) || !this.waitsForPush(refill)

@@ -15,7 +15,7 @@ import { withoutRepeats } from '../../../domain/merge/repeats/repeatedPost'
 import { nameAndNumber } from '../../../domain/patient/identifierText'
 import { hasIdentifier } from '../../../page/http/answers'
 import { failureStatus } from '../../../page/http/http'
-import type { DrugOrderRecord, EncounterTransaction, SentParts } from '../../../records/encounter'
+import type { DrugOrderRecord, EncounterTransaction, PostedParts } from '../../../records/encounter'
 import { sameRecord } from '../../../util/sameRecord'
 import type { QueueItem } from '../../queue/pushEvent'
 import { storeOf } from '../../store/storeOf'
@@ -28,7 +28,7 @@ import type { LocalEncounter } from './localEncounter'
 import { askAfterPost } from './lostAnswer'
 import { AS_RECORD, type PushServices } from './pushServices'
 
-function partsOf(stored: EncounterTransaction): SentParts {
+function partsOf(stored: EncounterTransaction): PostedParts {
   const { orders, drugOrders, zanvikDiagnoses, observations, disposition } = unsentPart(stored)
   return { orders, drugOrders, zanvikDiagnoses, observations, disposition, newObservations: stored.newObservations }
 }
@@ -46,7 +46,7 @@ export class EncounterPosts {
     private readonly services: PushServices,
     private readonly item: QueueItem,
     private readonly local: LocalEncounter,
-    private failed: SentParts | undefined,
+    private failed: PostedParts | undefined,
     private readonly repetitions: Set<number>,
     private readonly drugs: DrugsAtServer,
   ) {
@@ -154,7 +154,7 @@ export class EncounterPosts {
   }
 
   /** The server may have stored what an earlier post carried, and would store the orders and diagnoses again. */
-  private async takeLostAnswer(posted: SentParts): Promise<void> {
+  private async takeLostAnswer(posted: PostedParts): Promise<void> {
     const { local, services } = this
     const { newObservations = [], observations = [] } = await local.read()
     const made = newObservations.filter(uuid => posted.newObservations?.includes(uuid))
