@@ -90,7 +90,7 @@ export class EnrolmentRow {
   }
 
   get hasEntries(): boolean {
-    return this.deleting ? this.voidReason !== '' : Boolean(this.draft?.isEdited)
+    return (this.deleting && this.voidReason !== '') || Boolean(this.draft?.isEdited)
   }
 
   get hasProgramWorkflowStates(): boolean {

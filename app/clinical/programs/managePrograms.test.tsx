@@ -231,10 +231,13 @@ describe('an active enrolment', () => {
     await press('Edit', form('Tuberculosis'))
     await userEvent.clear(form('Tuberculosis').getByLabelText('Treatment supporter'))
     await go('dashboard')
-    expect([globals.current.name, mayLose.mock.calls.length]).toEqual(['programs', 1])
-    await press('Cancel', form('Tuberculosis'))
+    // "Cancel" brings back what stands behind the question for a reason.
+    await press('Delete', form('Tuberculosis'))
     await go('dashboard')
-    expect([globals.current.name, mayLose.mock.calls.length]).toEqual(['dashboard', 1])
+    expect([globals.current.name, mayLose.mock.calls.length]).toEqual(['programs', 2])
+    for (const _ of ['deletion', 'editor']) await press('Cancel', form('Tuberculosis'))
+    await go('dashboard')
+    expect([globals.current.name, mayLose.mock.calls.length]).toEqual(['dashboard', 2])
   })
 
   it('forgets outcome, start and attributes at "Cancel"', async () => {
