@@ -7,6 +7,7 @@ import { nameOf, ordersAt } from '../../../tests/treatment/records'
 import type { DrugOrderRecord } from '../../common/records/encounter'
 import { CONFLICTING_DRUGS } from '../../common/util/constants/constants'
 import { DateUtil } from '../../common/util/dates/dateUtil'
+import { isRefused } from './history/objections'
 import { aPrescriber, namesOf, PATIENT, type Prescriber } from './testTreatment'
 
 const { addDays, addSeconds, diffInDaysRegardlessOfTime } = DateUtil
@@ -319,10 +320,10 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
   })
 
   /** Sends what was saved, of which the server may refuse one order. The error log names the patient then. */
-  async function sendAllBut(isRefused: boolean) {
+  async function sendAllBut(refusesOne: boolean) {
     expect([await doctor.save(), doctor.errors]).toEqual([true, []])
-    expect(await doctor.device.synchronise()).toBe(isRefused ? 'failed' : 'succeeded')
-    expect((await doctor.page.eventQueue.getRefused()).length).toBe(isRefused ? 1 : 0)
+    expect(await doctor.device.synchronise()).toBe(refusesOne ? 'failed' : 'succeeded')
+    expect((await doctor.page.eventQueue.getRefused()).length).toBe(refusesOne ? 1 : 0)
     expect([days('Honey').length, days('Omeprazole').length]).toEqual([1, 2])
   }
 
@@ -337,25 +338,31 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
     expect(['Metformin', 'Atenolol'].map(drug => days(drug).at(-1)?.[1])).toEqual([0, 0])
   })
 
+  /** On these days a nurse gives tea, and then changes or stops it. */
+  function asNurse(...steps: readonly [day: number, action: DrugOrderRecord['action']][]) {
+    const { hospital } = doctor.device.server
+    const nurse = hospital.accounts.find(({ username }) => username === 'nurse')
+    const [known] = ordersAt(doctor.device.server, PATIENT)
+    const concept = { uuid: conceptUuid('Other Medicine') }
+    const tea = { ...known, concept, drug: null, drugNonCoded: 'Tea', dateActivated: null, scheduledDate: null }
+    let previousOrderUuid: DrugOrderRecord['uuid'] = null
+    for (const [day, action] of steps) {
+      const order: DrugOrderRecord = { ...tea, uuid: null, action, previousOrderUuid }
+      const encounter = { encounterUuid: '', patientUuid: PATIENT, drugOrders: [order] }
+      const saved = backAt(addSeconds(today, day * 86_400), () => nurse && hospital.saveEncounter(encounter, nurse))
+      previousOrderUuid = saved?.drugOrders?.[0]?.uuid
+    }
+  }
+
   it('a drug that a colleague has given and stopped before it could be sent keeps nothing else from the server', async () => {
     await onDay(-3)
     await doctor.add('"Tea"', { days: 30 })
     await doctor.add('"Honey"')
     doctor.revise('Omeprazole', 2)
-    const { hospital } = doctor.device.server
-    const nurse = hospital.accounts.find(({ username }) => username === 'nurse')
-    const [known] = ordersAt(doctor.device.server, PATIENT)
-    const prescribe = (order: DrugOrderRecord) =>
-      nurse && hospital.saveEncounter({ encounterUuid: '', patientUuid: PATIENT, drugOrders: [order] }, nurse)
-    const tea = { ...known, drug: null, drugNonCoded: 'Tea', concept: { uuid: conceptUuid('Other Medicine') } }
-    const own = { ...tea, uuid: null, action: 'NEW', dateActivated: null, scheduledDate: null } as const
-    backAt(addDays(today, -4), () => prescribe(own))
-    const given = ordersAt(doctor.device.server, PATIENT).find(order => nameOf(order) === 'Tea')
-    const stop = { ...own, action: 'DISCONTINUE', previousOrderUuid: given?.uuid } as const
-    backAt(addDays(today, -1), () => prescribe(stop))
+    asNurse([-4, 'NEW'], [-1, 'DISCONTINUE'])
     expect(await doctor.save()).toBe(true)
     await onDay(0)
-    const { judgesAsOfDay } = hospital.habits
+    const { judgesAsOfDay } = doctor.device.server.hospital.habits
     await sendAllBut(judgesAsOfDay)
     expect(await doctor.device.synchronise()).toBe('succeeded')
     expect(days('Tea')).toEqual([
@@ -363,6 +370,24 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
       [judgesAsOfDay ? -1 : -3, 27, 1],
     ])
   })
+
+  it.each(['REVISE', 'DISCONTINUE'] as const)(
+    'a drug that a colleague gave on all of its days, until a %s, waits until it is taken back',
+    async change => {
+      await onDay(-3)
+      await doctor.add('"Tea"', { days: 1 })
+      await doctor.add('"Honey"')
+      doctor.revise('Omeprazole', 2)
+      asNurse([-4, 'NEW'], [-1, change])
+      expect(await doctor.save()).toBe(true)
+      await onDay(0)
+      const { judgesAsOfDay } = doctor.device.server.hospital.habits
+      await sendAllBut(judgesAsOfDay)
+      const given = days('Tea')
+      if (judgesAsOfDay) await takeBack()
+      expect(days('Tea')).toEqual(given)
+    },
+  )
 
   it.each([
     ['since its day', -3, 0],
@@ -373,23 +398,28 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
     await doctor.add('"Honey"')
     doctor.revise('Omeprazole', 2)
     expect(await doctor.save()).toBe(true)
-    const { hospital, journal } = doctor.device.server
-    const nurse = hospital.accounts.find(({ username }) => username === 'nurse')
-    const [known] = ordersAt(doctor.device.server, PATIENT)
-    const tea = { ...known, uuid: null, action: 'NEW', drug: null, drugNonCoded: 'Tea', dateActivated: null } as const
-    const drugOrders = [{ ...tea, scheduledDate: null, concept: { uuid: conceptUuid('Other Medicine') } }]
-    backAt(
-      addSeconds(today, -3600),
-      () => nurse && hospital.saveEncounter({ encounterUuid: '', patientUuid: PATIENT, drugOrders }, nurse),
-    )
+    asNurse([-1 / 24, 'NEW'])
     await onDay(-ahead)
     vi.spyOn(serverClock, 'now').mockReturnValue(today)
+    const { journal } = doctor.device.server
     journal.clear()
     await sendAllBut(true)
-    expect(days('Tea')).toHaveLength(1)
+    const given = days('Tea')
+    expect(given).toHaveLength(1)
     // Once, and again after a change has arrived.
     expect(journal.sentTo('drugOrders/active').length).toBeLessThanOrEqual(2)
+    await takeBack()
+    expect(days('Tea')).toEqual(given)
   })
+
+  /** Settles the one order that the server refuses, as its mark says. */
+  async function takeBack() {
+    await doctor.reload()
+    const refused = doctor.recent.filter(isRefused)
+    expect(refused).toHaveLength(1)
+    for (const order of refused) await doctor.board.actions.discontinue(order)
+    await saveAndSend()
+  }
 
   /** Tea is refilled, and a colleague changes its order before that could be sent. */
   async function refillUnder(change: DrugOrderRecord) {

@@ -42,11 +42,12 @@ export class SavedOrderActions {
   async discontinue(order: Line): Promise<void> {
     if (!this.canStop(order) || order.isMarkedForDiscontinue) return
     // Who takes back what the server refuses decides for the orders of others, which stand.
-    const later = isRefused(order) ? [] : this.tab.plan.laterOrdersOf(order)
+    const others = isRefused(order) ? [] : this.tab.plan.laterOrdersOf(order)
+    const later = others.filter(each => !each.isMarkedForDiscontinue && !isRefused(each))
     this.tab.markToStop(order)
     const day = DateUtil.getDateWithoutTime(this.chosenDay)
     if (day && day >= this.stopDays(order).min) this.setStopDay(order, day)
-    for (const each of later) if (!each.isMarkedForDiscontinue && !isRefused(each)) this.tab.markToStop(each, order)
+    for (const each of later) this.tab.markToStop(each, order)
     await this.updateFormConditions(order)
   }
 

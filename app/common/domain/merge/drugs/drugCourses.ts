@@ -158,10 +158,12 @@ export class DrugCourses {
     return { ...order, scheduledDate: new Date(begin), autoExpireDate }
   }
 
-  /** Whether the drug was still given by another order when this one begins. `end` is that order, or its stop. */
+  /** Whether the drug was still given by another order when this one begins. `end` is that order, or what has changed it. */
   givesAtBeginOf(order: DrugOrderRecord, other: DrugOrderRecord, end: DrugOrderRecord): boolean {
     const { start } = this.spanOf(order)
-    return isSameDrugAtServer(order, other) && this.spanOf(other).start <= start && start <= this.endOf(end)
+    const isRevised = end !== other && !isStop(end)
+    const isOver = isRevised ? this.spanOf(end).start <= start : this.endOf(end) < start
+    return isSameDrugAtServer(order, other) && this.spanOf(other).start <= start && !isOver
   }
 
   readonly byStart = (one: DrugOrderRecord, next: DrugOrderRecord) => this.spanOf(one).start - this.spanOf(next).start

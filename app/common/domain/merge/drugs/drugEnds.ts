@@ -5,7 +5,7 @@ import { dateOf } from '../../orders/drugs/drugTimes'
 import { DrugCourses } from './drugCourses'
 import { changedBy, isNamed, isStop } from './drugOrderChanges'
 import { changeOf, latest, standingIn } from './drugOrderMerge'
-import { presentlyBefore } from './presentTimes'
+import { isCoveredByOthers, presentlyBefore } from './presentTimes'
 
 type Orders = readonly DrugOrderRecord[]
 type Refused = readonly DrugOrderRecord['localUuid'][]
@@ -55,7 +55,9 @@ function clashingWith(own: Orders, courses: DrugCourses): Orders {
   const all = courses.everywhere(own)
   const [sent, standing] = [all.filter(({ uuid }) => uuid), standingIn(all)]
   const overlaps = (order: DrugOrderRecord) =>
-    standing.includes(order) && standing.some(other => sent.includes(other) && courses.overlap(order, other))
+    standing.includes(order) &&
+    (standing.some(other => sent.includes(other) && courses.overlap(order, other)) ||
+      isCoveredByOthers(order, all, courses))
   /** Whether nobody gives the drug as the order before it did, so that the patient would begin anew with it. */
   const isLeftAlone = (order: DrugOrderRecord): boolean => {
     const before = isStop(order) ? undefined : all.find(each => isNamed(each, order.follows))

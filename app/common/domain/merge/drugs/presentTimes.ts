@@ -22,22 +22,35 @@ export function presentlyBefore({ follows }: DrugOrderRecord, all: Orders): Drug
 }
 
 /**
+ * Other orders that gave the drug when this one begins, and have ended since, each with what has ended it. The server
+ * would refuse this one for good, because it compares an order of an earlier day with those of that day.
+ */
+function endedSince(order: DrugOrderRecord, all: Orders, courses: DrugCourses) {
+  // An order and its end may lie in different encounters, and each knows only its half.
+  const endOf = (other: DrugOrderRecord) => (isStopped(other) ? other : changeOf(all, other.uuid))
+  return all
+    .filter(other => other.uuid && !other.voided && !isStop(other))
+    .flatMap(other => {
+      const end = endOf(other)
+      return end && courses.givesAtBeginOf(order, other, end) ? { other, end } : []
+    })
+}
+
+/**
  * An order that the server doesn't know yet as it begins by now: a refill when the order before it ends, whoever has moved
- * that since; and a prescription when others have ended the drug, if they gave it too. The server would refuse that for
- * good, because it compares an order of an earlier day with those of that day.
+ * that since; and a prescription when others have ended the drug, if they gave it too.
  */
 function atPresentTime(order: DrugOrderRecord, all: Orders, courses: DrugCourses): DrugOrderRecord {
   const before = presentlyBefore(order, all)
   if (before) return giveSameDose(order, before) ? courses.behind(order, before) : order
-  // An order and its stop may lie in different encounters, and each knows only its half.
-  const endOf = (other: DrugOrderRecord) => (isStopped(other) ? other : changeOf(all, other.uuid))
-  const end = all
-    .filter(other => other.uuid && !other.voided && !isStop(other))
-    .map(other => ({ other, end: endOf(other) }))
-    .find(({ other, end }) => end && (end === other || isStop(end)) && courses.givesAtBeginOf(order, other, end))?.end
-  const rest = end && courses.restAfter(order, end)
+  const [ended] = endedSince(order, all, courses).filter(({ other, end }) => end === other || isStop(end))
+  const rest = ended && courses.restAfter(order, ended.end)
   return rest ? atPresentTime({ ...rest, dateActivated: rest.scheduledDate }, all, courses) : order
 }
+
+/** Whether others gave the drug for all the time of an unsent prescription, so that nothing is left of it to send. */
+export const isCoveredByOthers = (order: DrugOrderRecord, all: Orders, courses: DrugCourses): boolean =>
+  isUnsentPrescription(order) && endedSince(atPresentTime(order, all, courses), all, courses).length > 0
 
 /** All orders of a patient, each unsent one at the time that it has by now. One that stays where it was is not copied. */
 export function atPresentTimes(orders: Orders, courses: DrugCourses): Orders {
