@@ -438,17 +438,24 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
       hospital.saveEncounter({ encounterUuid: '', patientUuid: PATIENT, drugOrders: [order] }, nurse)
   }
 
-  it('a refill begins when its drug ends, though a colleague has given that for longer before it could be sent', async () => {
-    await refillUnder({ action: 'REVISE', duration: 10, scheduledDate: null, autoExpireDate: null })
-    doctor.device.time = addSeconds(today, 1200)
-    await sendAllBut(true)
-    expect(await doctor.device.synchronise()).toBe('succeeded')
-    expect(days('Tea')).toEqual([
-      [0, 0, 1],
-      [0, 10, 1],
-      [10, 15, 1],
-    ])
-  })
+  it.each([
+    ['longer', 10, 0],
+    ['fewer days', 2, 0],
+    ['fewer days, over by now,', 2, 4],
+  ])(
+    'a refill begins when its drug ends, though a colleague has given that for %s before it could be sent',
+    async (_, duration, later) => {
+      await refillUnder({ action: 'REVISE', duration, scheduledDate: null, autoExpireDate: null })
+      doctor.device.time = addSeconds(addDays(today, later), 1200)
+      await sendAllBut(true)
+      expect(await doctor.device.synchronise()).toBe('succeeded')
+      expect(days('Tea')).toEqual([
+        [0, 0, 1],
+        [0, duration, 1],
+        [duration, duration + 5, 1],
+      ])
+    },
+  )
 
   it.each([0, 1])(
     'a refill waits when a colleague has stopped its drug before it could be sent, %s days later',

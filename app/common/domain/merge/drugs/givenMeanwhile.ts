@@ -3,6 +3,7 @@ import { DateUtil } from '../../../util/dates/dateUtil'
 import { dateOf } from '../../orders/drugs/drugTimes'
 import { refusedDrugOrders, withoutIdleDrugEnds } from './drugEnds'
 import { isStop } from './drugOrderChanges'
+import { presentlyBefore, withPresentTimes } from './presentTimes'
 
 type Orders = readonly DrugOrderRecord[]
 
@@ -22,8 +23,9 @@ export const leftToDevice = ({ drugOrders, encounterDateTime }: EncounterTransac
   ) ?? []
 
 /**
- * Whether somebody else has given or changed meanwhile what these orders are about. `active` are the orders of the patient at
- * the server: what the device takes for active and is not among them has been ended there.
+ * Whether somebody else has given or changed meanwhile what these orders are about, so that they wait or begin on another
+ * day. `active` are the orders of the patient at the server: what the device takes for active and is not among them has been
+ * ended there.
  */
 export function isGivenMeanwhile(
   stored: EncounterTransaction,
@@ -33,18 +35,23 @@ export function isGivenMeanwhile(
 ): boolean {
   const now = DateUtil.now()
   const isActive = (order: DrugOrderRecord) => active.some(({ uuid }) => uuid === order.uuid)
+  const allKnown = encounters.flatMap(({ drugOrders = [] }) => drugOrders)
+  const followed = stored.drugOrders?.map(order => presentlyBefore(order, allKnown)?.uuid)
   const presentOf = (order: DrugOrderRecord) => {
     const isKnown = !order.uuid || isStop(order) || order.dateStopped || isActive(order)
     if (isKnown || !isBefore(order.effectiveStartDate, now)) return [order]
-    return isBefore(order.effectiveStopDate, now) ? [] : [{ ...order, voided: true }]
+    if (!isBefore(order.effectiveStopDate, now)) return [{ ...order, voided: true }]
+    // What has run out is in nobody's way, but a refill begins with its end.
+    return followed?.includes(order.uuid) ? [order] : []
   }
   const asAtServer = (encounter: EncounterTransaction) => ({
     ...encounter,
     drugOrders: encounter.drugOrders?.flatMap(presentOf),
   })
-  const known = encounters.flatMap(({ drugOrders = [] }) => drugOrders.map(({ uuid }) => uuid))
+  const known = allKnown.map(({ uuid }) => uuid)
   const others = { ...stored, encounterUuid: '', drugOrders: active.filter(({ uuid }) => !known.includes(uuid)) }
   const [present, all] = [asAtServer(stored), [...encounters.map(asAtServer), others]]
+  if (withPresentTimes([present, ...all])[0] !== present) return true
   const namesIn = (orders: Orders = []) => orders.map(({ localUuid }) => localUuid)
   const refused = namesIn(refusedDrugOrders(present, all))
   // An end that others have forestalled is left out once the device has heard of it.
