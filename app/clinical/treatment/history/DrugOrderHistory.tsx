@@ -36,7 +36,8 @@ function endOf(order: Line, translate: Translate): string {
 
 function datesOf(order: Line, visitStartDate: Date | undefined, translate: Translate): string {
   const start = dayOf(order.effectiveStartDate)
-  const started = start && start !== dayOf(visitStartDate) && translate('MEDICATION_STARTED_ON_KEY', { start })
+  const key = order.isScheduled() ? 'MEDICATION_FROM_KEY' : 'MEDICATION_STARTED_ON_KEY'
+  const started = start && start !== dayOf(visitStartDate) && translate(key, { start })
   return [started, endOf(order, translate)].filter(Boolean).join(' · ')
 }
 
