@@ -12,6 +12,7 @@ import { withKnownNames, withPresentNames, withSavedSince } from './merge/drugs/
 import { DrugCourses } from './merge/drugs/drugCourses'
 import { withLocalUuids } from './merge/drugs/drugOrderMerge'
 import { saveDrugOrders } from './merge/drugs/drugRules'
+import { withPresentTimes } from './merge/drugs/presentTimes'
 import { layObservation } from './merge/observations/layObservation'
 import { withoutVoided } from './merge/observations/observationContent'
 import { fatesOf, underPresentUuids } from './merge/observations/observationFates'
@@ -87,8 +88,11 @@ export function mergeSavedEncounter(
   if (stored && stored.patientUuid !== saved.patientUuid) throw new SaveRefusal('anotherPatient')
   const merged = stored ? laterSave(stored, saved) : firstSave(saved)
   if (!merged.drugOrders) return merged
-  const courses = new DrugCourses(merged, encounters)
-  return { ...merged, drugOrders: saveDrugOrders(stored?.drugOrders ?? [], saved.drugOrders ?? [], courses) }
+  const others = encounters.filter(({ encounterUuid }) => encounterUuid !== merged.encounterUuid)
+  // The screen has shown each order at the time that it has by now.
+  const [present, ...presentOthers] = withPresentTimes([{ ...merged, drugOrders: stored?.drugOrders }, ...others])
+  const courses = new DrugCourses(merged, presentOthers)
+  return { ...merged, drugOrders: saveDrugOrders(present?.drugOrders ?? [], saved.drugOrders ?? [], courses) }
 }
 
 /**

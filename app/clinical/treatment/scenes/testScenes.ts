@@ -49,6 +49,9 @@ refill; instruct for 3 days                        | 16×1
 refill; next day, revise 2                         | 4×1 10×2
 refill; next day, instruct                         | 24×1
 refill; next day, stop                             | 4×1
+refill; next day, instruct; next day, stop         | 5×1
+refill; next day, refill next; next day, stop      | 5×1
+refill; next day, instruct; next day, refill next; next day, stop | 6×1
 revise 2; next day, refill                         | 3×1 20×2
 stop, refill all                                   | 3×1
 stop tomorrow                                      | 4×1

@@ -8,7 +8,7 @@ import type { Uuids } from '../../page/browser/uuids'
 import type { Envelope } from '../../records/common'
 import type { DrugOrderRecord, EncounterDraft, EncounterTransaction } from '../../records/encounter'
 import type { Clock } from '../../util/dates/clock'
-import { DateUtil } from '../../util/dates/dateUtil'
+import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import type { EncounterDomainService, EncounterQuery } from '../domainServices'
 import { encounterProviders, type ProviderSources } from '../encounterProviders'
 import { emptyResults } from '../fixedAnswers'
@@ -26,6 +26,10 @@ const VISIT_TYPE = 'Field'
 /** The stop of an unsent order takes it back where it was prescribed. */
 const isOfAnotherEncounter = (order: DrugOrderRecord, { encounterUuid }: EncounterTransaction) =>
   Boolean(order.isNotSent && order.encounterUuid) && order.encounterUuid !== encounterUuid
+
+/** A refill moves when the order before it is stopped, so that one is stopped after it. */
+const lastFirst = (one: DrugOrderRecord, other: DrugOrderRecord) => startOf(other) - startOf(one)
+const startOf = ({ effectiveStartDate }: DrugOrderRecord) => Number(DateUtil.parse(effectiveStartDate as DateValue))
 
 /** Reads and saves encounters on the device. The push sends them later. */
 export class EncounterService implements EncounterDomainService {
@@ -53,7 +57,7 @@ export class EncounterService implements EncounterDomainService {
     const { eventQueue, offlineEncounterServiceStrategy: local } = this.services
     const saved = await this.complete(encounter)
     const { drugOrders, encounterTypeUuid, patientUuid } = saved
-    const stops = drugOrders?.filter(order => isOfAnotherEncounter(order, saved)) ?? []
+    const stops = drugOrders?.filter(order => isOfAnotherEncounter(order, saved)).sort(lastFirst) ?? []
     const others = stops.map(stop => ({
       encounterUuid: String(stop.encounterUuid),
       encounterTypeUuid,

@@ -79,13 +79,16 @@ export class DrugCourses {
   endOf(order: DrugOrderRecord): number {
     const end =
       timeOf(isStop(order) ? (order.dateActivated ?? order.dateStopped) : order.dateStopped) ??
-      timeOf(order.effectiveStopDate) ??
+      // One that is not sent may have been moved since its dates were worked out.
+      (order.uuid ? timeOf(order.effectiveStopDate) : undefined) ??
       this.spanOf(order).stop
     return wholeSecond(order.uuid ? end : Math.max(end, timeOf(this.encounterDateTime) ?? 0))
   }
 
+  /** An order that another window has moved is no longer the one that was meant. A refill moves by itself. */
   hasName(order: DrugOrderRecord, name: DrugOrderName): boolean {
-    return (!name.localUuid || name.localUuid === order.localUuid) && this.startTogether(order, name)
+    if (name.localUuid && name.localUuid !== order.localUuid) return false
+    return name.localUuid && order.follows ? isSameDrugAtServer(order, name) : this.startTogether(order, name)
   }
 
   /** Whether two orders give one drug from the same moment on, as far as the server keeps that. */

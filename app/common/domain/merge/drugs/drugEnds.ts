@@ -63,7 +63,7 @@ function clashingWith(own: Orders, courses: DrugCourses): Orders {
     const before = isStop(order) ? undefined : all.find(each => isNamed(each, order.follows))
     const change = changeOf(all, before?.uuid)
     const isDecidedHere = change && (own.includes(change) || (isStop(change) && !change.uuid))
-    if (!before || isDecidedHere) return false
+    if (!before || isDecidedHere || latest(all, before)?.isCutShort) return false
     const fate = presentlyBefore(order, all)
     if (!fate) return true
     return fate.uuid ? giveSameDose(order, before) && !giveSameDose(order, fate) : clashes(fate)

@@ -110,14 +110,14 @@ export function layDrugOrders(stored: Orders, saved: Orders, courses: DrugCourse
  * it, not in the second in which an order of the drug has ended.
  */
 export function withLocalUuids(before: Orders, after: Orders, courses: DrugCourses): Orders {
+  const all = courses.everywhere(after)
   const momentOf = (given: DrugOrderRecord) => {
     if (isStop(given)) return given.dateStopped
     const moment = courses.momentOfEntry(given)
     const isEnd = (order: DrugOrderRecord) =>
       order !== given && isSameDrugAtServer(order, given) && courses.endOf(order) === Number(moment)
-    return after.some(isEnd) ? overAfter(moment) : moment
+    return all.some(isEnd) ? overAfter(moment) : moment
   }
-  const all = courses.everywhere(after)
   const named = (order: DrugOrderRecord) =>
     before.includes(order) || (order.localUuid && order.dateActivated)
       ? order

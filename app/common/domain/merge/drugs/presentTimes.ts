@@ -18,7 +18,8 @@ export function presentlyBefore({ follows }: DrugOrderRecord, all: Orders): Drug
         all.find(each => isNamed(each, follows)),
       )
     : undefined
-  return fate && !fate.dateStopped && standingIn(all).includes(fate) ? fate : undefined
+  const isToStop = fate?.dateStopped || fate?.isCutShort
+  return fate && !isToStop && standingIn(all).includes(fate) ? fate : undefined
 }
 
 /**
