@@ -421,6 +421,16 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
     await saveAndSend()
   }
 
+  /** Ten minutes later, at the server. */
+  function colleagueChangesTea(change: DrugOrderRecord) {
+    doctor.device.time = addSeconds(today, 600)
+    const { hospital } = doctor.device.server
+    const [tea] = ordersAt(doctor.device.server, PATIENT).filter(order => nameOf(order) === 'Tea')
+    const order = { ...tea, uuid: null, previousOrderUuid: tea?.uuid, dateActivated: null, ...change }
+    for (const nurse of hospital.accounts.filter(({ username }) => username === 'nurse'))
+      hospital.saveEncounter({ encounterUuid: '', patientUuid: PATIENT, drugOrders: [order] }, nurse)
+  }
+
   /** Tea is refilled, and a colleague changes its order before that could be sent. */
   async function refillUnder(change: DrugOrderRecord) {
     await doctor.add('"Tea"')
@@ -430,12 +440,7 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
     await doctor.add('"Honey"')
     doctor.revise('Omeprazole', 2)
     expect(await doctor.save()).toBe(true)
-    doctor.device.time = addSeconds(today, 600)
-    const { hospital } = doctor.device.server
-    const [tea] = ordersAt(doctor.device.server, PATIENT).filter(order => nameOf(order) === 'Tea')
-    const order = { ...tea, uuid: null, previousOrderUuid: tea?.uuid, dateActivated: null, ...change }
-    for (const nurse of hospital.accounts.filter(({ username }) => username === 'nurse'))
-      hospital.saveEncounter({ encounterUuid: '', patientUuid: PATIENT, drugOrders: [order] }, nurse)
+    colleagueChangesTea(change)
   }
 
   it.each([
@@ -471,6 +476,23 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
       expect(days('Tea')).toEqual([[0, 0, 1]])
     },
   )
+
+  it('a refill is taken back with the revision that it goes on with, of what a colleague has stopped', async () => {
+    await doctor.add('"Tea"')
+    await saveAndSend()
+    await doctor.reload()
+    doctor.revise('Tea', 2)
+    doctor.board.actions.refill(doctor.saved('Tea'))
+    expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+    colleagueChangesTea({ action: 'DISCONTINUE' })
+    doctor.device.time = addSeconds(today, 1200)
+    expect(await doctor.device.synchronise()).toBe('failed')
+    await doctor.reload()
+    const [revision] = doctor.recent.filter(order => isRefused(order) && !order.isScheduled())
+    if (revision) await doctor.board.actions.discontinue(revision)
+    await saveAndSend()
+    expect(days('Tea')).toEqual([[0, 0, 1]])
+  })
 
   it('a drug that is typed in other letters is the same', async () => {
     await doctor.add('"Vitamin C"')

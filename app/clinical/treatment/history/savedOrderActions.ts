@@ -1,4 +1,5 @@
 import { STOP_RULE } from '../../../common/conceptSet/rules/formConditions'
+import { isNamed } from '../../../common/domain/merge/drugs/drugOrderChanges'
 import type { DrugOrderViewModel as Line } from '../../../common/domain/orders/drugs/drugOrderViewModel'
 import { isSameOrder } from '../../../common/domain/orders/drugs/identity'
 import type { StopReason } from '../../../common/domain/orders/drugs/treatmentConfig'
@@ -41,14 +42,22 @@ export class SavedOrderActions {
 
   async discontinue(order: Line): Promise<void> {
     if (!this.canStop(order) || order.isMarkedForDiscontinue) return
-    // Who takes back what the server refuses decides for the orders of others, which stand.
-    const others = isRefused(order) ? [] : this.tab.plan.laterOrdersOf(order)
-    const later = others.filter(each => !each.isMarkedForDiscontinue && !isRefused(each))
+    const later = this.goingAlongWith(order)
     this.tab.markToStop(order)
     const day = DateUtil.getDateWithoutTime(this.chosenDay)
     if (day && day >= this.stopDays(order).min) this.setStopDay(order, day)
     for (const each of later) this.tab.markToStop(each, order)
     await this.updateFormConditions(order)
+  }
+
+  /** Who takes back what the server refuses decides for its refills, not for the orders of others, which stand. */
+  private goingAlongWith(order: Line): Line[] {
+    const later = this.tab.plan.laterOrdersOf(order).filter(each => !each.isMarkedForDiscontinue)
+    if (!isRefused(order)) return later.filter(each => !isRefused(each))
+    const gone = new Set([order])
+    for (const each of later)
+      if ([...gone].some(({ savedOrder = {} }) => isNamed(savedOrder, each.savedOrder?.follows))) gone.add(each)
+    return later.filter(each => gone.has(each))
   }
 
   /** What was stopped along with the order comes back with it, and may come back alone. */
