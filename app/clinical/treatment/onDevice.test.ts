@@ -7,7 +7,7 @@ import type { DrugOrderViewModel as Line } from '../../common/domain/orders/drug
 import { isRunning } from '../../common/domain/orders/drugs/savedOrders'
 import type { DrugOrderRecord } from '../../common/records/encounter'
 import { CONFLICTING_DRUGS } from '../../common/util/constants/constants'
-import { DateUtil } from '../../common/util/dates/dateUtil'
+import { DateUtil, type DateValue } from '../../common/util/dates/dateUtil'
 import { generateUuid } from '../../common/util/uuid'
 import { isRefused } from './history/objections'
 import { aPrescriber, LONG_TERM, namesOf, PATIENT, Prescriber } from './testTreatment'
@@ -960,6 +960,20 @@ describe.each(platforms)('prescribing on %s', platform => {
       await doctor.save()
       expect(await doctor.device.synchronise()).toBe('failed')
       expect([await other.save(), other.errors]).toEqual([false, ['MEDICATION_CHANGED_MEANWHILE_KEY']])
+    })
+
+    it('refuses to stop a drug that she has refilled in between, and stops both once the doctor has seen that', async () => {
+      await doctor.stop('Metformin')
+      colleague(({ effectiveStopDate, ...order }) => {
+        const scheduledDate = DateUtil.addSeconds(effectiveStopDate as DateValue, 1)
+        return { ...order, uuid: null, action: 'NEW', scheduledDate, autoExpireDate: null, dateActivated: null }
+      })
+      await doctor.device.synchronise()
+      expect([await doctor.save(), doctor.errors]).toEqual([false, ['MEDICATION_CHANGED_MEANWHILE_KEY']])
+      await doctor.reload()
+      await doctor.stop('Metformin')
+      expect([await doctor.save(), await doctor.device.synchronise()]).toEqual([true, 'succeeded'])
+      expect(runningAtServer()).not.toContain('Metformin')
     })
 
     it('refuses to revise what she has stopped in between', async () => {

@@ -56,6 +56,8 @@ export interface DrugOrderRecord extends OrderRecord, DrugOrderName {
   readonly replaces?: DrugOrderName
   /** On a device: the name of the order that it goes on with, as a refill does, whatever becomes of that. */
   readonly follows?: string | null
+  /** In a save, on a stop: the names of the drug orders that its screen has shown. Neither stored nor posted. */
+  readonly shown?: readonly (string | undefined)[]
   /** On a device: somebody has stopped it on a later day, before it was sent. The server is not told. */
   readonly isCutShort?: boolean
   /** Read on a device: the server refuses it because of what others have done with the drug. Never stored. */

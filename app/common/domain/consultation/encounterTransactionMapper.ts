@@ -53,7 +53,11 @@ function testOrdersOf({ investigations, orders }: Consultation): TestOrderRecord
 }
 
 function drugOrdersOf({ activeAndScheduledDrugOrders, encounterUuid, ...saved }: Consultation): DrugOrderRecord[] {
-  const orders = [...saved.newlyAddedTreatments.map(line => line.toRecord()), ...saved.removableDrugs]
+  const shown = activeAndScheduledDrugOrders.map(line => line.nameOnDevice)
+  const orders = [
+    ...saved.newlyAddedTreatments.map(line => line.toRecord()),
+    ...saved.removableDrugs.map(stop => ({ ...stop, shown })),
+  ]
   return withTimeBefore(
     orders,
     activeAndScheduledDrugOrders.map(({ savedOrder }) => savedOrder).filter(order => order !== undefined),

@@ -79,7 +79,7 @@ async function aScreen(first: Partial<EncounterDraft>) {
     await download()
     expect([read(server.hospital.encounters.find(encounterUuid)), read(await onDevice())]).toEqual([expected, expected])
     expect(JSON.stringify(server.journal.sentTo('zanvikencounter'))).not.toMatch(
-      /"replaces"|isCutShort|localUuid|observationFates/,
+      /"replaces"|"shown"|isCutShort|localUuid|observationFates/,
     )
   }
   return { encounterUuid, shown, save, onDevice, expectEverywhere }
@@ -126,11 +126,11 @@ const prescriptions: [string, Prescribing, number[]][] = [
   ],
   [
     'one step of a tapering dose corrected, and another withdrawn',
-    course => [
-      [course(8), course(4, 4)],
-      [course(2, 8)],
-      [replacementOf(course(4, 4), course(5, 4)), stopped(course(2, 8))],
-    ],
+    course => {
+      const steps = [course(8), course(4, 4)].map(step => ({ ...step, localUuid: generateUuid() }))
+      const stop = { ...stopped(course(2, 8)), shown: steps.map(({ localUuid }) => localUuid) }
+      return [steps, [course(2, 8)], [replacementOf(course(4, 4), course(5, 4)), stop]]
+    },
     [5, 8],
   ],
   [

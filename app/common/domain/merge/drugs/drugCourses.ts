@@ -123,14 +123,6 @@ export class DrugCourses {
     return first.start <= second.stop && second.start <= first.stop
   }
 
-  /** Whether the order gives the drug for a time that was to be without it since that stop. */
-  isGivenDespite(order: DrugOrderRecord, stop: DrugOrderRecord): boolean {
-    const start = stop.effectiveStartDate ?? stop.replaces?.scheduledDate
-    const scheduledDate = overAfter(new Date(Math.max(timeOf(stop.dateStopped) ?? 0, timeOf(start) ?? 0)))
-    const autoExpireDate = stop.effectiveStopDate ?? stop.autoExpireDate
-    return this.overlap(order, { ...stop, action: 'NEW', scheduledDate, autoExpireDate })
-  }
-
   /** Two prescriptions of one drug from the same day on: the later can only be meant as a correction of the earlier. */
   areOneCourse(one: DrugOrderRecord, other: DrugOrderRecord): boolean {
     return this.overlap(one, other) && DateUtil.isSameDate(this.spanOf(one).start, this.spanOf(other).start)

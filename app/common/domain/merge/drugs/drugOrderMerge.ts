@@ -39,7 +39,13 @@ export function targetOf(
 }
 
 /** What a save says of an order, without what it says only to the device. */
-const toStore = ({ replaces: _, isNotSent: __, isRefused: ___, ...order }: DrugOrderRecord): DrugOrderRecord => order
+const toStore = ({
+  replaces: _,
+  isNotSent: __,
+  isRefused: ___,
+  shown: ____,
+  ...order
+}: DrugOrderRecord): DrugOrderRecord => order
 
 const withoutOrder = (orders: Orders, gone: DrugOrderRecord) => orders.filter(order => order !== gone)
 

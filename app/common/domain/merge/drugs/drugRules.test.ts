@@ -6,7 +6,7 @@ import { mergeSavedEncounter } from '../../encounterMerge'
 import { drugOrdersOf } from '../../orders/drugs/savedOrders'
 import type { SaveRefusal } from '../saveRefusal'
 import { refusedDrugOrders, withoutIdleDrugEnds } from './drugEnds'
-import { replacementOf, stopOf } from './drugOrderChanges'
+import { nameOnDevice, replacementOf, stopOf } from './drugOrderChanges'
 import { withPresentTimes } from './presentTimes'
 
 /**
@@ -88,7 +88,10 @@ const tea = (dose: number): DrugOrderRecord => ({
   duration: 5,
   durationUnits: 'Day(s)',
 })
-const stop = (shown: DrugOrderRecord) => stopOf(shown, { dateActivated: NOW, scheduledDate: NOW, dateStopped: NOW })
+const stop = (order: DrugOrderRecord, onScreen: Encounters = []) => ({
+  ...stopOf(order, { dateActivated: NOW, scheduledDate: NOW, dateStopped: NOW }),
+  shown: onScreen.flatMap(drugOrdersOf).map(nameOnDevice),
+})
 const others: Record<string, (shown: DrugOrderRecord) => DrugOrderRecord> = {
   'given it': () => tea(THEIRS),
   'given as you': () => tea(YOURS),
@@ -311,7 +314,16 @@ describe('The time of a drug', () => {
     const both = [...save([], inEncounter('yours', tea(YOURS))), ...theirs]
     const [own = {}, other = {}] = both.flatMap(drugOrdersOf)
     expect(taken(save(both, inEncounter('yours', stop({ ...own, isRefused: true }))))).toBe('theirs')
-    expect(taken(save(both, inEncounter('yours', stop(other))))).toBe('yours')
+    expect(taken(save(both, inEncounter('yours', stop(other, both))))).toBe('yours')
+  })
+
+  it('does not begin again by a refill of a colleague that your screen has not shown, when you stop it', () => {
+    const before = sent([inEncounter('earlier', tea(FIRST))])
+    const [shown = {}] = before.flatMap(drugOrdersOf)
+    const refill = { ...tea(THEIRS), scheduledDate: DateUtil.addDays(NOW, 5) }
+    const refilled = sent(save(before, inEncounter('theirs', refill)), { fromHere: false })
+    expect(() => save(refilled, inEncounter('yours', stop(shown, before)))).toThrow('CHANGED_MEANWHILE')
+    expect(taken(save(refilled, inEncounter('yours', stop(shown, refilled))))).toBe('theirs')
   })
 
   it('is left to the colleague who has revised it too, when you stop your own revision', () => {

@@ -1,9 +1,9 @@
 import type { DrugOrderRecord } from '../../../records/encounter'
 import { DateUtil } from '../../../util/dates/dateUtil'
 import { SaveRefusal } from '../saveRefusal'
-import type { DrugCourses } from './drugCourses'
+import { type DrugCourses, isSameDrugAtServer } from './drugCourses'
 import { withoutIdleEnds } from './drugEnds'
-import { changedBy, isStop, namesItsOrder } from './drugOrderChanges'
+import { changedBy, isNamed, isStop, namesItsOrder } from './drugOrderChanges'
 import { latest, layDrugOrders, standingIn, targetOf, withLocalUuids } from './drugOrderMerge'
 import { atPresentTimes } from './presentTimes'
 
@@ -18,7 +18,7 @@ interface Laid {
 }
 
 const isNamedBy = (order: DrugOrderRecord, { replaces }: DrugOrderRecord) =>
-  Boolean(replaces?.localUuid) && order.localUuid === replaces?.localUuid && !isStop(order)
+  isNamed(order, replaces?.localUuid) && !isStop(order)
 
 /** Whether an order that the save has brought would have the patient take a drug twice at a time. */
 function bringsOverlap({ before, after, courses }: Laid): boolean {
@@ -29,40 +29,33 @@ function bringsOverlap({ before, after, courses }: Laid): boolean {
   return brought.some(order => standing.includes(order) && overlaps(order))
 }
 
-/** Whether the patient goes on with a drug, or is given it anew, that `stop` was to end. */
-function goesOn(stop: DrugOrderRecord, stopped: DrugOrderRecord | undefined, laid: Laid): boolean {
-  const { before, saved, after, courses } = laid
-  const fate = latest(after, stopped)
-  const stood = stopped?.uuid && standingIn(before).includes(stopped) ? stopped : undefined
-  const isAnew = (order: DrugOrderRecord) =>
-    courses.isGivenDespite(order, stop) && !(stood && courses.overlap(order, stood))
+/** Whether the patient would go on with a drug after its stop, by the stopped order or by one that the screen has not shown. */
+function goesOn(stop: DrugOrderRecord, { before, saved, after, courses }: Laid): boolean {
+  const target = targetOf(before, stop, courses)
+  const fate = latest(after, target ?? before.find(order => isNamedBy(order, stop)))
+  // Another window has moved the start since, so that the stop doesn't meet the order.
+  if (fate && !target && !isStop(fate)) return true
+  const isShown = (order: DrugOrderRecord) => order !== fate && stop.shown?.some(name => isNamed(order, name))
   const isSaved = (order: DrugOrderRecord) => saved.some(entry => !isStop(entry) && courses.isRepeatedBy(order, entry))
   const endsByThen = (order: DrugOrderRecord) => courses.endOf(order) <= Number(DateUtil.parse(stop.dateStopped))
-  return standingIn(after).some(order => ((order === fate && !endsByThen(order)) || isAnew(order)) && !isSaved(order))
+  return standingIn(after).some(
+    order => isSameDrugAtServer(order, stop) && !endsByThen(order) && !isSaved(order) && !isShown(order),
+  )
 }
 
 /**
- * Whether the screen of a save has not shown what others did meanwhile: laid over all that the device knows, the save would
- * leave the patient with a drug that it stops, or it revises what is no longer taken.
+ * Whether the screen of a save has not shown what others did meanwhile: the patient would go on with a drug that it stops, or
+ * it revises what is no longer taken.
  */
 function isOvertaken(laid: Laid): boolean {
-  const { before, saved, after, courses } = laid
+  const { before, saved, courses } = laid
   const standing = standingIn(before)
   return saved.some(entry => {
     if (entry.isRefused) return false
-    const target = namesItsOrder(entry) ? targetOf(before, entry, courses) : undefined
-    if (isStop(entry)) {
-      // Another window may have moved the start, so that the stop has not met the order.
-      const fate = target
-        ? undefined
-        : latest(
-            after,
-            before.find(order => isNamedBy(order, entry)),
-          )
-      return (fate !== undefined && !isStop(fate)) || goesOn(entry, target, laid)
-    }
+    if (isStop(entry)) return goesOn(entry, laid)
     const isDone = (order: DrugOrderRecord) => !courses.elsewhere.includes(order) && courses.isRepeatedBy(order, entry)
     if (!namesItsOrder(entry) || standing.some(isDone)) return false
+    const target = targetOf(before, entry, courses)
     return target ? !standing.includes(target) : !changedBy(entry)
   })
 }
