@@ -478,16 +478,23 @@ const FACTS: Readonly<Record<string, readonly Fact[]>> = {
       ],
     ),
     [
-      'goes into the visit that is open, if it lies neither before that nor in the future',
+      'is refused if it lies in the future',
+      async ({ save }) => [
+        await fateOf(save({ encounterDateTime: at(1) })),
+        await fateOf(save({ encounterDateTime: now })),
+      ],
+      ['400 Invalid Submission', TAKEN],
+    ],
+    [
+      'goes into the visit that is open, and is refused if it lies before that',
       async ({ ask, save }) => {
         const patientUuid = generateUuid()
         await ask(profiles, { patient: aPatient({ uuid: patientUuid }) })
         const { visitUuid } = await save({ patientUuid })
         const next = await save({ patientUuid, encounterDateTime: at(-60) })
-        const fates = [-2 * HOUR, 60].map(seconds => fateOf(save({ patientUuid, encounterDateTime: at(seconds) })))
-        return [next.visitUuid === visitUuid, ...(await Promise.all(fates))]
+        return [next.visitUuid === visitUuid, await fateOf(save({ patientUuid, encounterDateTime: at(-2 * HOUR) }))]
       },
-      [true, '400 Invalid Submission', '400 Invalid Submission'],
+      [true, '400 Invalid Submission'],
       { keepsToOpenVisit: true },
     ],
     [

@@ -328,10 +328,14 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
   }
 
   it('a stop from a clock that runs ahead waits until the server has got there, and nothing waits with it', async () => {
+    await doctor.add('"Water"')
+    await saveAndSend()
+    doctor.device.time = addSeconds(today, 1200)
+    await doctor.reload()
     for (const drug of ['Metformin', 'Atenolol']) await doctor.stop(drug)
     await doctor.add('"Honey"')
     doctor.revise('Omeprazole', 2)
-    vi.spyOn(serverClock, 'now').mockReturnValue(DateUtil.subtractSeconds(today, 600))
+    vi.spyOn(serverClock, 'now').mockReturnValue(addSeconds(today, 600))
     await sendAllBut(!habits.endsDrugsOnDayAskedFor)
     doctor.device.time = addSeconds(DateUtil.now(), 5)
     expect([await doctor.device.synchronise(), await doctor.page.eventQueue.isEmpty()]).toEqual(['succeeded', true])

@@ -11,8 +11,8 @@ export interface Habits {
   /** An event feed without events has no body. */
   readonly answersNothingForNoEvents: boolean
   /**
-   * An encounter goes into the visit that is open, and is refused if it lies before that or in the future. Hospitals have
-   * to set their server otherwise, or it never gets what a device brings days later.
+   * An encounter goes into the visit that is open, and is refused if it lies before that. Hospitals have to set their
+   * server otherwise, or it gets what a device brings days later only when that visit has ended.
    */
   readonly keepsToOpenVisit: boolean
   /** The status that says that a session has expired; older servers answer 403. */

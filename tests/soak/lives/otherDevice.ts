@@ -2,6 +2,7 @@ import type { EncounterTransaction } from '../../../app/common/records/encounter
 import { generateUuid } from '../../../app/common/util/uuid'
 import type { SandboxServer } from '../../../sandbox/server'
 import { conceptOf } from '../../../sandbox/server/hospital/cases/chart'
+import { clock } from '../../../sandbox/server/hospital/dates'
 import { noteOf, subjectOf } from '../facts'
 import type { Change } from '../ledger'
 
@@ -20,7 +21,8 @@ export function consultElsewhere(server: SandboxServer, patientUuid: string, cha
   const consultation: EncounterTransaction = {
     encounterUuid,
     patientUuid,
-    encounterDateTime: new Date().toISOString(),
+    // A server takes nothing that is dated ahead of its clock.
+    encounterDateTime: new Date(Math.min(Date.now(), Number(clock.now()))).toISOString(),
     observations: [{ concept: COUNTED_ELSEWHERE, value: change }],
     zanvikDiagnoses: [{ freeTextAnswer: 'Tired', order: 'PRIMARY', certainty: 'PRESUMED', comments: note }],
     orders: [{ concept: test, commentToFulfiller: note }],

@@ -61,7 +61,7 @@ it.each([
 })
 
 it('a consultation from a clock that runs ahead arrives once its time has come, and the error log says why it waits', async () => {
-  const server = createServer({ patients: 3, habits: { keepsToOpenVisit: true } })
+  const server = createServer({ patients: 3 })
   const device = await (await aDevice({ server })).setUp()
   const patientUuid = server.hospital.population.uuidAt(0)
   const encounterDateTime = new Date(device.time.getTime() + 600_000).toISOString()

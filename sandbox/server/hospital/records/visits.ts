@@ -80,6 +80,7 @@ export class Visits {
    * The visit to which a saved encounter belongs: the one it names, one that was going on at the time, or a new one.
    */
   around(encounter: EncounterTransaction, at: Date): VisitRecord {
+    if (at > clock.now()) throw new InvalidSubmission('Encounter datetime cannot be in the future', 'encounterDatetime')
     const named = encounter.visitUuid ? this.find(encounter.visitUuid) : undefined
     const isGoingOn = ({ startDatetime, stopDatetime }: VisitRecord) =>
       Number(momentOf(startDatetime)) <= at.getTime() &&
@@ -95,7 +96,6 @@ export class Visits {
   }
 
   private openAt(patientUuid: string, at: Date): VisitRecord | undefined {
-    if (at > clock.now()) throw new InvalidSubmission('Encounter datetime cannot be in the future', 'encounterDatetime')
     const open = this.of(patientUuid).find(({ stopDatetime }) => !stopDatetime)
     if (open && at < (momentOf(open.startDatetime) ?? at))
       throw new InvalidSubmission('Encounter datetime should be between the visit start and stop dates', 'visit')

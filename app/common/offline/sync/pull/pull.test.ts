@@ -782,10 +782,7 @@ describe.each(platforms)('what was observed in the latest visits, on %s', platfo
   it('holds an encounter whose visit the server does not give, unless it is older, until a later run brings that visit', async () => {
     await prepare(platform)
     await fill()
-    const visits = [
-      recordAtServer(38.25, new Date(Date.now() + 30 * 86_400_000)),
-      recordAtServer(36.75, new Date(2001, 0)),
-    ]
+    const visits = [recordAtServer(38.25, new Date()), recordAtServer(36.75, new Date(2001, 0))]
     const takeBack = server.faults.add({ request: 'GET */visit/*', status: 500 })
     await expect(page.offlinePull()).rejects.toThrow('Still missing')
     expect(await temperatures(1)).toContain('38.25')
