@@ -107,7 +107,7 @@ export async function expectDashboard(page: Page, { unsent }: { readonly unsent:
     await expect(control(page, 'Treatments').getByRole('row').filter({ hasText: drug })).toContainText(dose)
   await expect(page.getByRole('main').getByText('Not sent yet', { exact: true })).toHaveCount(unsent)
   await expectShown(page.getByRole('main'), fullName, typed.fatherName, typed.village)
-  await expect(control(page, 'Visits')).toContainText(unsent ? 'appears after the next sync' : '★')
+  await expect(control(page, 'Visits')).toContainText(unsent ? 'has not sent yet is missing here' : '★')
   // She has none.
   await expect(page.getByRole('banner')).not.toContainText('Phone')
 }
