@@ -48,6 +48,7 @@ refill; refill next; instruct                      | 33×1
 refill; instruct for 3 days                        | 16×1
 refill; next day, revise 2                         | 4×1 10×2
 refill; next day, instruct                         | 24×1
+refill; next day, instruct for 3 days              | 17×1
 refill; next day, stop                             | 4×1
 refill; next day, instruct; next day, stop         | 5×1
 refill; next day, refill next; next day, stop      | 5×1

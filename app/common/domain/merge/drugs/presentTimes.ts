@@ -72,3 +72,12 @@ export function withPresentTimes(encounters: readonly EncounterTransaction[]): r
     return drugOrders.every((order, at) => order === own[at]) ? encounter : { ...encounter, drugOrders }
   })
 }
+
+/** The unsent refills of an encounter whose order lies in another one, and has to be sent before them. */
+export function behindUnsentOf(encounters: readonly EncounterTransaction[], { drugOrders = [] }: EncounterTransaction) {
+  const all = encounters.flatMap(each => each.drugOrders ?? [])
+  return drugOrders.filter(order => {
+    const before = order.uuid ? undefined : presentlyBefore(order, all)
+    return before && !before.uuid && !drugOrders.some(each => isNamed(each, before.localUuid))
+  })
+}

@@ -9,6 +9,7 @@ import {
   withDrugsAlone,
   withUnsentOrders,
 } from '../../../domain/merge/drugs/drugOrderPosts'
+import { behindUnsentOf } from '../../../domain/merge/drugs/presentTimes'
 import { mayHavePassedOver, passedOver } from '../../../domain/merge/observations/passedOver'
 import { arrivedOf, mergeLostAnswer } from '../../../domain/merge/repeats/lostPost'
 import { withoutRepeats } from '../../../domain/merge/repeats/repeatedPost'
@@ -40,6 +41,7 @@ export class EncounterPosts {
   private refusal: unknown
   /** The drug orders that the server has refused by themselves. */
   private readonly refusedDrugs: DrugOrderRecord[] = []
+  private hasHeldBack = false
 
   /** @param failed What an earlier post has carried whose answer was no success. The server may have stored it. */
   constructor(
@@ -55,7 +57,7 @@ export class EncounterPosts {
 
   /** Fails with the server's first refusal, once it has all that it takes. The rest waits until somebody has settled it. */
   async send(): Promise<void> {
-    if ((await this.postTogether()) || (await this.postApart())) return
+    if ((await this.postTogether()) || (await this.postApart())) return this.hasHeldBack ? this.repeat() : undefined
     await this.services.eventQueue.remember(this.item, { taken: this.taken })
     throw this.refusal
   }
@@ -96,7 +98,23 @@ export class EncounterPosts {
     const { failed } = this
     this.failed = undefined
     if (failed) await this.takeLostAnswer(failed)
-    return this.local.readForPost(this.refusedDrugs.map(({ localUuid }) => localUuid))
+    return this.withoutHeldBack(await this.local.readForPost(this.refusedDrugs.map(({ localUuid }) => localUuid)))
+  }
+
+  /** A refill goes after the order before it, which may lie in an encounter that this run sends later. */
+  private async withoutHeldBack(stored: EncounterTransaction): Promise<EncounterTransaction> {
+    const unsent = unsentDrugs(stored)
+    if (this.repetitions.has(this.item.id) || !unsent.some(({ follows }) => follows)) return stored
+    const heldBack = behindUnsentOf(await this.local.ofSamePatient(), stored)
+    if (heldBack.length === 0) return stored
+    this.hasHeldBack = true
+    return withUnsentOrders(stored, ...unsent.filter(order => !heldBack.includes(order)))
+  }
+
+  /** Sends the encounter once more at the end of this run. */
+  private async repeat(): Promise<void> {
+    const { item, repetitions, services } = this
+    if (!repetitions.has(item.id)) repetitions.add((await services.eventQueue.addToEventQueue(item.data)).id)
   }
 
   /** Whether the server has this part now. Any other failure than a refusal is passed on. */
@@ -144,8 +162,7 @@ export class EncounterPosts {
       return merged
     })
     await eventQueue.remember(item, { posted: undefined })
-    if (answer !== data && !this.repetitions.has(item.id))
-      this.repetitions.add((await eventQueue.addToEventQueue(item.data)).id)
+    if (answer !== data) await this.repeat()
     // The download that follows brings the visit, and the one that the encounter has left: the event log tells nothing of
     // them if the patient lives elsewhere.
     const inVisit = [part, answer].filter(({ visitUuid }) => visitUuid)
