@@ -78,8 +78,10 @@ function isForestalled(order: DrugOrderRecord, own: Orders, courses: DrugCourses
   const [all, uuid] = [courses.everywhere(own), changedBy(order)]
   const sent = all.filter(each => each.uuid)
   const fate = latest(all, endIn(sent, uuid))
+  // What was given again on this device was saved beside the end.
   const isGivenAgain = (other: DrugOrderRecord) =>
     courses.elsewhere.includes(other) &&
+    !other.localUuid &&
     !isPast(other.autoExpireDate) &&
     courses.overlap({ ...order, action: 'NEW' }, other)
   if (!fate?.uuid) return fate !== undefined
