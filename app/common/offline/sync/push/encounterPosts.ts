@@ -113,8 +113,7 @@ export class EncounterPosts {
 
   /** Sends the encounter once more at the end of this run. */
   private async repeat(): Promise<void> {
-    const { item, repetitions, services } = this
-    if (!repetitions.has(item.id)) repetitions.add((await services.eventQueue.addToEventQueue(item.data)).id)
+    this.repetitions.add((await this.services.eventQueue.addToEventQueue(this.item.data)).id)
   }
 
   /** Whether the server has this part now. Any other failure than a refusal is passed on. */
@@ -152,7 +151,8 @@ export class EncounterPosts {
     const whole = mayLack ? await readAtServer(services, sent.encounterUuid, sent.observations) : undefined
     const { unsaid, complete, fates } = whole ? passedOver(sent.observations, whole.observations) : {}
     const taken = unsaid?.length ? { ...data, observations: complete } : data
-    const answer = withPostedDisposition(withoutRepeats(taken, sent), sent)
+    const once = withoutRepeats(taken, sent)
+    const answer = withPostedDisposition(once, sent)
     await local.change(current => {
       const merged = mergeServerAnswer(current, part, answer, fates)
       const isSaid = [part, this.taken].some(
@@ -162,7 +162,8 @@ export class EncounterPosts {
       return merged
     })
     await eventQueue.remember(item, { posted: undefined })
-    if (answer !== data) await this.repeat()
+    // What the server has twice must be taken back, also if a save has used the event of a repetition.
+    if (once !== taken || (answer !== data && !this.repetitions.has(item.id))) await this.repeat()
     // The download that follows brings the visit, and the one that the encounter has left: the event log tells nothing of
     // them if the patient lives elsewhere.
     const inVisit = [part, answer].filter(({ visitUuid }) => visitUuid)

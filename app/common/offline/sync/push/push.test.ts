@@ -1035,6 +1035,21 @@ describe.each(platforms)('the push on %s', platform => {
       expect([sent('zanvikencounter').length, standing(atServer()).observations]).toEqual([2, ['Fever']])
     })
 
+    it('keeps one order of a test that is saved before that, and whose post the browser sends twice', async () => {
+      await consult({ observations: [anObservation('Note', 'Cough')] })
+      await consult({}, 'second')
+      nextPost = pass => {
+        nextPost = async next => {
+          await consult({ orders: [test('Urea')] })
+          nextPost = again => again().then(again)
+          return next()
+        }
+        return pass()
+      }
+      expect([await page.offlinePush(), await waiting()]).toEqual(['succeeded', [0, 0]])
+      expect(standing(atServer()).tests).toEqual(['Urea'])
+    })
+
     it('gets nothing else twice after a lost answer', async () => {
       await consult({ observations: [anObservation('Note', 'Rest')] })
       await page.offlinePush()
