@@ -1,7 +1,7 @@
 import type { DrugOrderRecord, EncounterTransaction } from '../../../records/encounter'
 import { giveSameDose } from '../../orders/drugs/administration'
 import { isStopped } from '../../orders/drugs/savedOrders'
-import { DrugCourses } from './drugCourses'
+import { DrugCourses, isSameDrugAtServer } from './drugCourses'
 import { changedBy, isNamed, isStop } from './drugOrderChanges'
 import { changeOf, latest, standingIn } from './drugOrderMerge'
 
@@ -64,9 +64,15 @@ export function atPresentTimes(orders: Orders, courses: DrugCourses): Orders {
 
 /** The encounters of a patient, with each unsent drug order at the time that it has by now. */
 export function withPresentTimes(encounters: readonly EncounterTransaction[]): readonly EncounterTransaction[] {
+  const all = encounters.flatMap(({ drugOrders }) => drugOrders ?? [])
+  const changed = new Set(all.map(changedBy))
+  const ended = all.filter(({ dateStopped, uuid }) => uuid && (dateStopped || changed.has(uuid)))
+  // A device may hold many consultations that are not sent, and each comparison reads the whole history.
+  const mayMove = (order: DrugOrderRecord) =>
+    isUnsentPrescription(order) && (order.follows || ended.some(other => isSameDrugAtServer(other, order)))
   return encounters.map(encounter => {
     const own = encounter.drugOrders ?? []
-    if (!own.some(isUnsentPrescription)) return encounter
+    if (!own.some(mayMove)) return encounter
     const courses = new DrugCourses(encounter, encounters)
     const drugOrders = atPresentTimes(courses.everywhere(own), courses).slice(-own.length)
     return drugOrders.every((order, at) => order === own[at]) ? encounter : { ...encounter, drugOrders }
