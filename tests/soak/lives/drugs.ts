@@ -61,7 +61,8 @@ export async function prescribe(prescriber: Prescriber, dice: Dice, change: numb
   if (taken && actions.canRefill(taken))
     steps.push(() => {
       actions.refill(taken)
-      return entered(dose, dose)
+      // What is to be stopped soon is given again from then on.
+      return entered(dose, taken.dateStopped ? undefined : dose)
     })
   for (const line of [taken, refill])
     if (line && actions.canStop(line))

@@ -7,6 +7,7 @@ import { drugOrdersOf } from '../../orders/drugs/savedOrders'
 import type { SaveRefusal } from '../saveRefusal'
 import { refusedDrugOrders, withoutIdleDrugEnds } from './drugEnds'
 import { nameOnDevice, replacementOf, stopOf } from './drugOrderChanges'
+import { isGivenMeanwhile } from './givenMeanwhile'
 import { withPresentTimes } from './presentTimes'
 
 /**
@@ -300,6 +301,20 @@ describe('The time of a drug', () => {
       return present.slice(-1).map(stored => fateOf(stored, present.slice(0, -1)))
     })
     expect(fates).toEqual([['sent'], ['waits']])
+  })
+
+  it('is not revised after others have ended it, though the device knows no more than the day', () => {
+    const before = sent([inEncounter('earlier', tea(FIRST))])
+    const [shown = {}] = before.flatMap(drugOrdersOf)
+    const all = save(before, inEncounter('yours', replacementOf(shown, tea(YOURS))))
+    const [revised = all[0], tomorrow] = [all[1], DateUtil.addDays(NOW, 1)]
+    const ended = all.map(each => ({
+      ...each,
+      drugOrders: each.drugOrders?.map(order => (order.uuid ? { ...order, dateStopped: tomorrow } : order)),
+    }))
+    const isTooLate = (active: readonly DrugOrderRecord[], known: readonly EncounterTransaction[]) =>
+      revised && isGivenMeanwhile(revised, known, active, tomorrow)
+    expect([isTooLate([shown], all), isTooLate([], ended)]).toEqual([false, true])
   })
 
   it('is not given twice beside an unsent revision, however long it is to last', () => {

@@ -2,7 +2,7 @@ import type { DrugOrderRecord, EncounterTransaction } from '../../../records/enc
 import { DateUtil } from '../../../util/dates/dateUtil'
 import { dateOf } from '../../orders/drugs/drugTimes'
 import { refusedDrugOrders, withoutIdleDrugEnds } from './drugEnds'
-import { isStop } from './drugOrderChanges'
+import { changedBy, isStop } from './drugOrderChanges'
 import { presentlyBefore, withPresentTimes } from './presentTimes'
 
 type Orders = readonly DrugOrderRecord[]
@@ -24,8 +24,8 @@ export const leftToDevice = ({ drugOrders, encounterDateTime }: EncounterTransac
 
 /**
  * Whether somebody else has given or changed meanwhile what these orders are about, so that they wait or begin on another
- * day. `active` are the orders of the patient at the server: what the device takes for active and is not among them has been
- * ended there.
+ * day. `active` are the orders of the patient at the server, those that are still to begin included: what the device takes for
+ * one of them and is missing there has been ended.
  */
 export function isGivenMeanwhile(
   stored: EncounterTransaction,
@@ -39,7 +39,7 @@ export function isGivenMeanwhile(
   const followed = stored.drugOrders?.map(order => presentlyBefore(order, allKnown)?.uuid)
   const presentOf = (order: DrugOrderRecord) => {
     const isKnown = !order.uuid || isStop(order) || order.dateStopped || isActive(order)
-    if (isKnown || !isBefore(order.effectiveStartDate, now)) return [order]
+    if (isKnown) return [order]
     if (!isBefore(order.effectiveStopDate, now)) return [{ ...order, voided: true }]
     // What has run out is in nobody's way, but a refill begins with its end.
     return followed?.includes(order.uuid) ? [order] : []
@@ -56,5 +56,11 @@ export function isGivenMeanwhile(
   const refused = namesIn(refusedDrugOrders(present, all))
   // An end that others have forestalled is left out once the device has heard of it.
   const kept = namesIn(withoutIdleDrugEnds(present, all).drugOrders)
-  return namesIn(leftToDevice(stored, today)).some(name => refused.includes(name) || !kept.includes(name))
+  // Of how others have stopped a drug the device may know no more than the day.
+  const stopped = [...(stored.drugOrders ?? []), ...allKnown].filter(each => each.dateStopped && !isActive(each))
+  const isTooLate = (order: DrugOrderRecord) =>
+    !isStop(order) && stopped.some(({ uuid }) => uuid && uuid === changedBy(order))
+  const waits = (order: DrugOrderRecord) =>
+    refused.includes(order.localUuid) || !kept.includes(order.localUuid) || isTooLate(order)
+  return leftToDevice(stored, today).some(waits)
 }

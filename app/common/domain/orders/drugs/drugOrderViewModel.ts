@@ -165,8 +165,9 @@ export class DrugOrderViewModel implements Line {
   }
 
   toRecord(): DrugOrder {
-    // What has ended already can't be ended by others meanwhile.
-    const follows = this.follows?.isActive() ? this.follows.nameOnDevice : undefined
+    // What has ended already, or is to, can't be ended by others meanwhile.
+    const isEnded = !this.follows?.isActive() || this.follows.dateStopped
+    const follows = isEnded ? undefined : this.follows?.nameOnDevice
     const order = DrugOrder.create({ ...DrugOrder.createFromUIObject(this), follows, localUuid: this.localUuid })
     return this.replaces?.savedOrder ? DrugOrder.create(replacementOf(this.replaces.savedOrder, order)) : order
   }
