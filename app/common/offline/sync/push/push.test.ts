@@ -16,6 +16,7 @@ import {
 } from '../../../../../tests/device/testDevice'
 import { withOwnKeys } from '../../../../../tests/device/withOwnKeys'
 import { mergeDownload, mergeSavedEncounter } from '../../../domain/encounterMerge'
+import { everyObservation } from '../../../domain/merge/observations/observationContent'
 import { withdrawalOf } from '../../../domain/merge/testOrders'
 import type {
   DiagnosisRecord,
@@ -481,6 +482,29 @@ describe.each(platforms)('the push on %s', platform => {
       const hers = anEncounter({ encounterUuid: 'first', patientUuid: known(), ...same })
       if (nurse) server.hospital.saveEncounter(hers, nurse)
       expect([await page.offlinePush(), atServer()?.disposition?.code]).toEqual(['succeeded', 'ADMIT'])
+    })
+
+    it('leaves one value of two corrections, though its only new value went into a set that others had replaced', async () => {
+      const fee = anObservation('Registration Fee', 10, { uuid: 'fee' })
+      const pulse = anObservation('Pulse', 70, { uuid: 'pulse' })
+      const weight = anObservation('Weight', 60, { uuid: 'weight' })
+      const empty = anObservation('Registration', null, { uuid: 'set' })
+      const set = (...groupMembers: (typeof fee)[]) => ({ ...empty, groupMembers })
+      await consult({ observations: [set(fee), pulse], newObservations: ['set', 'fee', 'pulse'] })
+      await page.offlinePush()
+      const nurse = server.hospital.accounts.find(({ username }) => username === 'nurse')
+      const observationDateTime = '2026-12-26T10:05:00Z'
+      const corrected = { ...set({ ...fee, value: 15, observationDateTime }), observationDateTime }
+      const hers = anEncounter({ encounterUuid: 'first', patientUuid: known(), observations: [corrected] })
+      if (nurse) server.hospital.saveEncounter(hers, nurse)
+      const again = (value: number, time: string) => ({ ...pulse, value, observationDateTime: `2026-12-26T${time}Z` })
+      await consult({ observations: [set(fee, weight), again(80, '10:10:00')], newObservations: ['weight'] })
+      cutOnce(ENCOUNTERS)
+      await page.offlinePush()
+      await consult({ observations: [again(90, '10:20:00')], newObservations: [] })
+      expect(await page.offlinePush()).toBe('succeeded')
+      const values = everyObservation(withoutVoided(atServer()?.observations ?? [])).map(({ value }) => value)
+      expect(values.filter(Boolean).sort()).toEqual([15, 60, 90])
     })
 
     it('lets no later event of the encounter pass the one that knows of that post', async () => {
