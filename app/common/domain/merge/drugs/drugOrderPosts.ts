@@ -85,14 +85,16 @@ export function nextPost(stored: EncounterTransaction): EncounterTransaction {
 /**
  * The unsent order that can be posted by itself now, of those that were not `tried` before. A revision may have been
  * refused because the next is still in its way, as when all steps of a tapering dose are put off. What is new waits for
- * every stop and revision, because a colleague may have stopped the drug, and a refill for the order before it.
+ * every stop and revision, because a colleague may have stopped the drug, and a new refill for the order before it. A
+ * refill that the server has makes room for that order first.
  */
 export function nextOrder(stored: EncounterTransaction, tried: Orders) {
   const unsent = unsentDrugs(stored)
   // A refused change may stand as a new order since.
   const wasTried = (order: DrugOrderRecord) =>
     tried.some(each => each.localUuid === order.localUuid && changedBy(each) === changedBy(order))
-  const hasOrderBefore = ({ follows }: DrugOrderRecord) => unsent.some(order => isNamed(order, follows))
+  const hasOrderBefore = (refill: DrugOrderRecord) =>
+    !changedBy(refill) && unsent.some(order => isNamed(order, refill.follows))
   return unsent.find(order => !wasTried(order) && !hasToWait(order, unsent) && !hasOrderBefore(order))
 }
 

@@ -27,6 +27,7 @@ import type {
 } from '../../../records/encounter'
 import type { PatientRecord } from '../../../records/patient'
 import { anEncounter, anObservation, aPatient, identifierTypes } from '../../../records/testRecords'
+import { DateUtil } from '../../../util/dates/dateUtil'
 import type { PushEvent } from '../../queue/pushEvent'
 import { memoryDatabases } from '../../store/core/memoryDatabases'
 import { storeOf } from '../../store/storeOf'
@@ -947,6 +948,23 @@ describe.each(platforms)('the push on %s', platform => {
     // The rest has been said.
     expect([await page.offlinePush(), sent('zanvikencounter').length]).toEqual(['failed', 0])
     expect([await store.getEncountersByPatientUuid(known()), store.getCurrentDbName()]).toEqual([[], 'Ward_db'])
+  })
+
+  it('moves a refill out of the way of the order before it, also beside a refused drug', async () => {
+    const colleague = server.hospital.accounts.find(({ username }) => username === 'nurse')
+    const encounterDateTime = DateUtil.now()
+    const from = (days: number) => ({ scheduledDate: DateUtil.addDays(encounterDateTime, days) })
+    await consult({ encounterDateTime, drugOrders: [drug(1), { ...drug(1), ...from(5) }] })
+    await page.offlinePush()
+    const [given, refill] = (atServer()?.drugOrders ?? []).map(({ uuid: previousOrderUuid }) => previousOrderUuid)
+    const hers = anEncounter({ encounterUuid: 'hers', patientUuid: known(), drugOrders: [drug(0)] })
+    if (colleague) server.hospital.saveEncounter(hers, colleague)
+    device.time = DateUtil.addSeconds(encounterDateTime, 60)
+    const revised = (order: DrugOrderRecord) => ({ ...drug(1), action: 'REVISE' as const, ...order })
+    const later = revised({ previousOrderUuid: refill, ...from(8), localUuid: 'refill', follows: 'longer' })
+    const longer = revised({ previousOrderUuid: given, duration: 7, localUuid: 'longer' })
+    await consult({ encounterDateTime, drugOrders: [drug(0), later, longer] })
+    expect([await page.offlinePush(), standing(atServer()).drugs]).toEqual(['failed', [1, 1, 1, 1]])
   })
 
   it('learns what a colleague corrects in an encounter that waits for its refused drug', async () => {
