@@ -135,6 +135,14 @@ export class DrugCourses {
     return Number(end) < stop ? { ...order, autoExpireDate: lastSecondBefore(end), isCutShort: true } : order
   }
 
+  /** The order as it gives way to one that begins on its last day, as on a screen that shows both. */
+  readonly until = (order: DrugOrderRecord, next: DrugOrderRecord): DrugOrderRecord => {
+    if (!isSameDrugAtServer(order, next)) return order
+    const [{ start, stop }, { start: over }] = [this.spanOf(order), this.spanOf(next)]
+    const touches = start < over && over <= stop && DateUtil.isSameDate(over, stop) && !DateUtil.isSameDate(start, stop)
+    return touches ? { ...order, autoExpireDate: lastSecondBefore(new Date(over)) } : order
+  }
+
   /** What is left of an order after the end of the one before it. */
   restAfter(order: DrugOrderRecord, earlier: DrugOrderRecord): DrugOrderRecord | undefined {
     const [{ start, stop }, over] = [this.spanOf(order), Number(overAfter(new Date(this.endOf(earlier))))]

@@ -324,6 +324,25 @@ describe('The time of a drug', () => {
     expect(() => save(revised, inEncounter('yours', { ...tea(YOURS), duration: 30 }))).toThrow('more.than.one')
   })
 
+  it('of a revision counts from its save, also when its screen has not shown the refill that it would reach into', () => {
+    const morning = DateUtil.getDate(NOW)
+    const today = (order: DrugOrderRecord) => ({ ...inEncounter('yours', order), encounterDateTime: morning })
+    const given = sent([today({ ...tea(FIRST), localUuid: 'first' })])
+    const [shown = {}] = given.flatMap(drugOrdersOf)
+    const refilled = save(given, today({ ...tea(FIRST), scheduledDate: DateUtil.addDays(morning, 5) }))
+    expect(() => save(refilled, today(replacementOf(shown, tea(YOURS))))).toThrow('more.than.one')
+  })
+
+  it('ends before the refill that a colleague has made of the stopped order, which begins on its last day', () => {
+    const noon = DateUtil.addSeconds(DateUtil.getDate(NOW), 43_200)
+    const refill = { ...tea(THEIRS), scheduledDate: DateUtil.addDays(DateUtil.subtractSeconds(noon, 3600), 5) }
+    const yours = { ...inEncounter('yours', tea(YOURS)), encounterDateTime: noon }
+    const theirs = sent([inEncounter('theirs', refill)], { fromHere: false })
+    const [stored, ...others] = withPresentTimes([yours, ...theirs])
+    expect(stored?.drugOrders).toMatchObject([{ autoExpireDate: DateUtil.subtractSeconds(refill.scheduledDate, 1) }])
+    expect([yours, stored].map(each => each && fateOf(each, others))).toEqual(['waits', 'sent'])
+  })
+
   it('is settled by a stop of either order, when a colleague has given the drug that you gave', () => {
     const theirs = sent([inEncounter('theirs', tea(THEIRS))], { fromHere: false })
     const both = [...save([], inEncounter('yours', tea(YOURS))), ...theirs]

@@ -75,9 +75,9 @@ function withRefillsOfOthers(saved: Orders, { elsewhere }: DrugCourses): Orders 
 /** The drug orders of an encounter after a save. Throws a `SaveRefusal` for what the patient would not take as it says. */
 export function saveDrugOrders(stored: Orders, entries: Orders, courses: DrugCourses): Orders {
   const saved = withRefillsOfOthers(entries, courses)
-  const own = withoutIdleEnds(layDrugOrders(stored, saved, courses), courses)
+  const own = withLocalUuids(stored, withoutIdleEnds(layDrugOrders(stored, saved, courses), courses), courses)
   const laid = { saved, before: courses.everywhere(stored), after: courses.everywhere(own), courses }
   if (isOvertaken(laid)) throw new SaveRefusal('orderHasEnded')
   if (bringsOverlap(laid)) throw new SaveRefusal('overlappingDrugOrders')
-  return withLocalUuids(stored, own, courses)
+  return own
 }

@@ -62,19 +62,26 @@ export function atPresentTimes(orders: Orders, courses: DrugCourses): Orders {
   }, orders)
 }
 
-/** The encounters of a patient, with each unsent drug order at the time that it has by now. */
+/**
+ * The encounters of a patient, with each unsent drug order at the time that it has by now. It also gives way to one that
+ * others have given since from its last day on.
+ */
 export function withPresentTimes(encounters: readonly EncounterTransaction[]): readonly EncounterTransaction[] {
   const all = encounters.flatMap(({ drugOrders }) => drugOrders ?? [])
   const changed = new Set(all.map(changedBy))
   const ended = all.filter(({ dateStopped, uuid }) => uuid && (dateStopped || changed.has(uuid)))
+  const standing = standingIn(all).filter(({ uuid }) => uuid)
+  const isAmong = (orders: Orders, order: DrugOrderRecord) => orders.some(other => isSameDrugAtServer(other, order))
   // A device may hold many consultations that are not sent, and each comparison reads the whole history.
-  const mayMove = (order: DrugOrderRecord) =>
-    isUnsentPrescription(order) && (order.follows || ended.some(other => isSameDrugAtServer(other, order)))
+  const mayMove = (order: DrugOrderRecord) => isUnsentPrescription(order) && (order.follows || isAmong(ended, order))
+  const mayGiveWay = (order: DrugOrderRecord) => !order.uuid && !isStop(order) && isAmong(standing, order)
   return encounters.map(encounter => {
     const own = encounter.drugOrders ?? []
-    if (!own.some(mayMove)) return encounter
+    if (!own.some(order => mayMove(order) || mayGiveWay(order))) return encounter
     const courses = new DrugCourses(encounter, encounters)
-    const drugOrders = atPresentTimes(courses.everywhere(own), courses).slice(-own.length)
+    const drugOrders = atPresentTimes(courses.everywhere(own), courses)
+      .slice(-own.length)
+      .map(order => (mayGiveWay(order) ? standing.reduce(courses.until, order) : order))
     return drugOrders.every((order, at) => order === own[at]) ? encounter : { ...encounter, drugOrders }
   })
 }
