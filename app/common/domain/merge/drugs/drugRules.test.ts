@@ -333,6 +333,18 @@ describe('The time of a drug', () => {
     expect(() => save(refilled, today(replacementOf(shown, tea(YOURS))))).toThrow('more.than.one')
   })
 
+  it('changes in the place of its refill, also when a server whose clock is ahead has it begin tomorrow', () => {
+    const tomorrow = DateUtil.addDays(NOW, 1)
+    const before = sent([{ ...inEncounter('theirs', tea(FIRST)), encounterDateTime: tomorrow }])
+    const [shown = {}] = before.flatMap(drugOrdersOf)
+    const refill = { ...tea(FIRST), follows: shown.uuid, scheduledDate: DateUtil.addDays(NOW, 6) }
+    const refilled = save(before, inEncounter('yours', refill))
+    const stops = refilled.slice(-1).flatMap(drugOrdersOf)
+    const revision = replacementOf(shown, { ...tea(YOURS), scheduledDate: tomorrow })
+    const drugOrders = [revision, ...stops.map(order => stop(order, refilled))]
+    expect(taken(save(refilled, { ...inEncounter('yours', revision), drugOrders }))).toBe('yours')
+  })
+
   it('ends before the refill that a colleague has made of the stopped order, which begins on its last day', () => {
     const noon = DateUtil.addSeconds(DateUtil.getDate(NOW), 43_200)
     const refill = { ...tea(THEIRS), scheduledDate: DateUtil.addDays(DateUtil.subtractSeconds(noon, 3600), 5) }

@@ -75,9 +75,11 @@ function withRefillsOfOthers(saved: Orders, { elsewhere }: DrugCourses): Orders 
 /** The drug orders of an encounter after a save. Throws a `SaveRefusal` for what the patient would not take as it says. */
 export function saveDrugOrders(stored: Orders, entries: Orders, courses: DrugCourses): Orders {
   const saved = withRefillsOfOthers(entries, courses)
-  const own = withLocalUuids(stored, withoutIdleEnds(layDrugOrders(stored, saved, courses), courses), courses)
-  const laid = { saved, before: courses.everywhere(stored), after: courses.everywhere(own), courses }
+  const next = withoutIdleEnds(layDrugOrders(stored, saved, courses), courses)
+  const laid = { saved, before: courses.everywhere(stored), after: courses.everywhere(next), courses }
   if (isOvertaken(laid)) throw new SaveRefusal('orderHasEnded')
-  if (bringsOverlap(laid)) throw new SaveRefusal('overlappingDrugOrders')
-  return own
+  // For how long a drug is taken counts from when it is given.
+  const given = withLocalUuids(stored, next, courses)
+  if (bringsOverlap({ ...laid, after: courses.everywhere(given) })) throw new SaveRefusal('overlappingDrugOrders')
+  return given
 }
