@@ -24,10 +24,11 @@ it.each([
   ['a day behind', -DAY],
   ['a day ahead', DAY],
 ])('online, drugs begin and end when they are saved, also under a clock that is %s', async (_, ahead) => {
-  vi.useFakeTimers({ toFake: ['Date'], now: SERVER_TIME + ahead })
+  vi.useFakeTimers({ toFake: ['Date'], now: SERVER_TIME })
   onTestFinished(() => void vi.useRealTimers())
-  vi.spyOn(serverClock, 'now').mockImplementation(() => new Date(Date.now() - ahead))
   const doctor = await aPrescriber()
+  vi.setSystemTime(SERVER_TIME + ahead)
+  vi.spyOn(serverClock, 'now').mockImplementation(() => new Date(Date.now() - ahead))
   const work = async (...entries: readonly (() => unknown)[]) => {
     for (const enter of entries) await enter()
     vi.setSystemTime(Date.now() + 5000)

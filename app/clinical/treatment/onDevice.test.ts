@@ -344,6 +344,8 @@ describe.each(platforms)('prescribing on %s', platform => {
         'of yesterday, whose post was on its way',
         async () => {
           await prescribeYesterday('"Tea"')
+          const { visits } = doctor.device.server.hospital
+          for (const visit of visits.current()) visits.write({ ...visit, stopDatetime: visit.startDatetime })
           let answer = () => {}
           const until = new Promise<void>(done => (answer = done))
           doctor.device.server.faults.add({ request: 'POST *zanvikencounter', times: 1, until, afterStoring: true })

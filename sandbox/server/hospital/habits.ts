@@ -11,8 +11,8 @@ export interface Habits {
   /** An event feed without events has no body. */
   readonly answersNothingForNoEvents: boolean
   /**
-   * An encounter goes into the visit that is open, and is refused if it lies before that. Hospitals have to set their
-   * server otherwise, or it gets what a device brings days later only when that visit has ended.
+   * An encounter that names no visit goes into the one that is open, and is refused if it lies before that. Otherwise it
+   * goes into a visit of its own day.
    */
   readonly keepsToOpenVisit: boolean
   /** The status that says that a session has expired; older servers answer 403. */
@@ -56,7 +56,7 @@ export const standardHabits: Habits = {
   answersNullForEmptyLists: false,
   answersVoidedMembers: false,
   answersNothingForNoEvents: true,
-  keepsToOpenVisit: false,
+  keepsToOpenVisit: true,
   refusesExpiredSessionWith: 401,
   refusesMissingRightWith: 403,
   ratesNumbers: true,

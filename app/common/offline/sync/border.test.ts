@@ -46,18 +46,31 @@ it.each([
 })
 
 it.each([
-  ['keeps to the visit that is open', true, ['failed', [0, 1]]],
-  ['finds the visit of that day', false, ['succeeded', [0, 0]]],
-])("sends yesterday's consultation of somebody who is here today to a server that %s", async (_, keeps, outcome) => {
-  const server = createServer({ patients: 3, habits: { keepsToOpenVisit: keeps } })
+  ['yesterday, in a visit of that day', 'standard', 1440, false],
+  ['an hour before, in the same visit', 'standard', 60, true],
+  ['yesterday', 'other', 1440, false],
+])('of somebody who is here since now, sends what was recorded %s, to a server with %s habits', async (...row) => {
+  const [, habits, minutes, isSameVisit] = row
+  const server = createServer({ patients: 3, habits: habits === 'other' ? otherHabits : standardHabits })
   const device = await (await aDevice({ server })).setUp()
-  const patientUuid = server.hospital.population.uuidAt(0)
-  server.hospital.visits.open({ patientUuid, type: 'OPD', start: device.time })
-  const yesterday = new Date(device.time.getTime() - 86_400_000).toISOString()
-  await save(device, anEncounter({ encounterUuid: 'yesterday', patientUuid, encounterDateTime: yesterday }))
-  expect([await device.synchronise(), await waiting(device)]).toEqual(outcome)
-  const told = JSON.stringify(server.journal.sentTo('log').map(({ body }) => body))
-  expect(told.includes('should be between the visit start and stop dates')).toBe(keeps)
+  const { encounters, population, visits } = server.hospital
+  const patientUuid = population.uuidAt(0)
+  const open = visits.open({ patientUuid, type: 'IPD', start: device.time })
+  const visitsOf = async (...encounterUuids: string[]) => {
+    for (const [at, encounterUuid] of encounterUuids.entries()) {
+      const encounterDateTime = new Date(device.time.getTime() - (minutes + at) * 60_000).toISOString()
+      await save(device, anEncounter({ encounterUuid, patientUuid, encounterDateTime, visitType: 'Field' }))
+      expect([await device.synchronise(), await waiting(device)]).toEqual(['succeeded', [0, 0]])
+    }
+    return new Set(encounterUuids.map(uuid => encounters.find(uuid)?.visitUuid))
+  }
+  const entered = await visitsOf('second', 'first')
+  expect(entered.has(open.uuid)).toBe(isSameVisit)
+  if (habits === 'standard')
+    expect([...entered].map(uuid => visits.find(uuid ?? '')?.visitType)).toMatchObject([
+      { display: isSameVisit ? 'IPD' : 'Field' },
+    ])
+  expect(server.journal.sentTo('log')).toEqual([])
 })
 
 it('a consultation from a clock that runs ahead arrives once its time has come, and the error log says why it waits', async () => {

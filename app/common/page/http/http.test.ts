@@ -26,6 +26,23 @@ describe('the HTTP client', () => {
   })
 
   it.each([
+    [400, { id: 2 }, [{ id: 1 }, { id: 2 }], 0],
+    [400, undefined, [{ id: 1 }], 1],
+    [403, { id: 2 }, [{ id: 1 }], 1],
+  ])('after %s sends %j in place of a record, and tells of what fails at last', async (status, other, posted, told) => {
+    const sent: unknown[] = []
+    const adapter: HttpAdapter = async ({ body }) => {
+      sent.push(JSON.parse(body ?? ''))
+      return { status: sent.length === 1 ? status : 200, data: '{}', header: () => null }
+    }
+    const http = new Http({ constants: { hostURL: '' } }, adapter)
+    const listener = vi.fn()
+    http.onFailure(listener)
+    await http.post('/x', { id: 1 }, { amended: async () => other }).catch(failure => failure)
+    expect([sent, listener.mock.calls.length]).toEqual([posted, told])
+  })
+
+  it.each([
     ['\n<!DOCTYPE html><p>Log in to use this network', {}, true],
     ['<p>{{ patient.name }}</p>', { asText: true }, false],
     ['<p>Maintenance</p>', { asText: true, accepts: isSetting }, true],

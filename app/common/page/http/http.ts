@@ -27,6 +27,8 @@ export interface RequestOptions {
   readonly underAnySession?: boolean
   /** Statuses that the caller reckons with: the request fails all the same, but nobody is told. */
   readonly expected?: readonly number[]
+  /** What to send in place of a record that the server refuses, if there is anything. Nobody is told of the first refusal. */
+  readonly amended?: () => Promise<object | undefined>
   /** Whose record is sent. The person may be with another patient by now, so a failure is told with the name. */
   readonly about?: string
   /**
@@ -75,6 +77,9 @@ export const SERVER_ERROR = 500
 export const DEFAULT_PATIENCE = 30_000
 /** A device has most of each screen itself. Of the rest it can soon say that it needs the server. */
 const PATIENCE_FOR_READING = platform === 'web' ? DEFAULT_PATIENCE : 10_000
+
+/** How the server refuses a record for what it holds. Of an order it says so with 500. */
+const REFUSED_RECORD: readonly number[] = [400, 500]
 
 export const failureStatus = (failure: unknown): number | undefined =>
   failure instanceof HttpFailure ? failure.status : undefined
@@ -138,7 +143,19 @@ export class Http {
 
   delete = <T>(url: string, options?: RequestOptions) =>
     this.send<T>('DELETE', url, undefined, { accepts: isDone, ...options })
-  post = <T>(url: string, body?: object, options?: RequestOptions) => this.send<T>('POST', url, body, options)
+
+  post = async <T>(url: string, body?: object, options: RequestOptions = {}): Promise<HttpAnswer<T>> => {
+    const { amended, expected = [] } = options
+    if (!amended) return this.send<T>('POST', url, body, options)
+    try {
+      return await this.send<T>('POST', url, body, { ...options, expected: [...expected, ...REFUSED_RECORD] })
+    } catch (failure) {
+      if (!(failure instanceof HttpFailure && REFUSED_RECORD.includes(failure.status))) throw failure
+      const other = await amended()
+      if (other) return this.send<T>('POST', url, other, options)
+      throw this.report(failure, options)
+    }
+  }
 
   /** Hears of every failure before the caller does; cannot change what the caller gets. */
   onFailure(listener: FailureListener): () => void {

@@ -8,6 +8,7 @@ import { mayHavePassedOver, passedOver } from '../../domain/merge/observations/p
 import { sparingOthers, takesBack } from '../../domain/merge/observations/takenBack'
 import { withoutRepeats } from '../../domain/merge/repeats/repeatedPost'
 import { readAtServer } from '../../offline/sync/atServer'
+import { inVisitOfItsTime } from '../../offline/sync/visitOfItsTime'
 import { hasFieldsLike, hasList, isRecord } from '../../page/http/answers'
 import type { Envelope, NamedRecord, Results } from '../../records/common'
 import type { EncounterDraft, EncounterTransaction, ObservationRecord } from '../../records/encounter'
@@ -104,8 +105,10 @@ export class EncounterService implements EncounterDomainService {
   private async save(encounter: EncounterDraft): Promise<Envelope<EncounterTransaction>> {
     const { constants, http } = this.services
     const { post, rest: waiting } = postedAtOnce(encounter)
-    const answer = await http.post<EncounterTransaction>(constants.zanvikEncounterUrl, this.buildEncounter(post), {
+    const record = this.buildEncounter(post)
+    const answer = await http.post<EncounterTransaction>(constants.zanvikEncounterUrl, record, {
       accepts: isSaved,
+      amended: () => inVisitOfItsTime(this.services, record),
     })
     if (waiting.length === 0) return answer
     const drugOrders = afterStops(waiting, post.drugOrders, answer.data.drugOrders)

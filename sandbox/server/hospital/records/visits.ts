@@ -16,7 +16,11 @@ interface NewVisit {
   readonly type: string
   readonly locationUuid?: unknown
   readonly start: Date
+  readonly stop?: Date
 }
+
+const isGoingOn = ({ startDatetime, stopDatetime }: VisitRecord, at: Date) =>
+  Number(momentOf(startDatetime)) <= at.getTime() && (!stopDatetime || at.getTime() <= Number(momentOf(stopDatetime)))
 
 /** The visits of all patients: those before the server started, and those since. */
 export class Visits {
@@ -55,12 +59,13 @@ export class Visits {
     return visit
   }
 
-  open({ patientUuid, type, locationUuid, start }: NewVisit): VisitRecord {
+  open({ patientUuid, type, locationUuid, start, stop }: NewVisit): VisitRecord {
     const visitType = visitTypes.find(({ uuid, name }) => uuid === type || name === type)
     if (!visitType) throw new Refusal(400, `There is no visit type ${type}`)
     const login = locationByUuid(String(locationUuid))
     const location = locationByUuid(login?.visitLocation ?? '') ?? login
     const isPast = start.getTime() < Number(clock.now()) - day
+    const end = stop ?? (isPast ? new Date(start.getTime() + day / 2) : undefined)
     return this.write({
       uuid: randomUUID(),
       visitId: FIRST_NUMBER + this.written.size,
@@ -69,11 +74,20 @@ export class Visits {
       visitType,
       location: location ? { uuid: location.uuid, display: location.name } : null,
       startDatetime: serverDate(start),
-      stopDatetime: isPast ? serverDate(start.getTime() + day / 2) : null,
+      stopDatetime: end ? serverDate(end) : null,
       encounters: [],
       attributes: [],
       voided: false,
     })
+  }
+
+  /** Refuses an encounter that lies outside of the visit that it names, or of the one that is open. */
+  check({ encounterDateTime, patientUuid, visitUuid }: EncounterTransaction): void {
+    const at = momentOf(encounterDateTime) ?? clock.now()
+    const open = this.habits.keepsToOpenVisit && this.of(patientUuid).find(({ stopDatetime }) => !stopDatetime)
+    const visit = (visitUuid && this.find(visitUuid)) || open
+    if (visit && !isGoingOn(visit, at))
+      throw new InvalidSubmission('Encounter datetime should be between the visit start and stop dates', 'visit')
   }
 
   /**
@@ -82,24 +96,12 @@ export class Visits {
   around(encounter: EncounterTransaction, at: Date): VisitRecord {
     if (at > clock.now()) throw new InvalidSubmission('Encounter datetime cannot be in the future', 'encounterDatetime')
     const named = encounter.visitUuid ? this.find(encounter.visitUuid) : undefined
-    const isGoingOn = ({ startDatetime, stopDatetime }: VisitRecord) =>
-      Number(momentOf(startDatetime)) <= at.getTime() &&
-      (!stopDatetime || at.getTime() <= Number(momentOf(stopDatetime)))
     const { patientUuid, locationUuid } = encounter
-    const open = this.habits.keepsToOpenVisit && !named ? this.openAt(patientUuid, at) : undefined
     return (
       named ??
-      open ??
-      this.of(patientUuid).find(isGoingOn) ??
+      this.of(patientUuid).find(visit => isGoingOn(visit, at)) ??
       this.open({ patientUuid, type: encounter.visitType ?? 'OPD', locationUuid, start: at })
     )
-  }
-
-  private openAt(patientUuid: string, at: Date): VisitRecord | undefined {
-    const open = this.of(patientUuid).find(({ stopDatetime }) => !stopDatetime)
-    if (open && at < (momentOf(open.startDatetime) ?? at))
-      throw new InvalidSubmission('Encounter datetime should be between the visit start and stop dates', 'visit')
-    return open
   }
 
   /** Lists an encounter in its visit. */

@@ -70,8 +70,11 @@ function inHand(hospital: Hospital, { patientUuid = '', providerUuids, encounter
 
 export const encounterRoutes = (hospital: Hospital): Routes => {
   const shown = shownBy(hospital)
-  const save = async (request: Request) =>
-    shown(hospital.saveEncounter(await request.req.json<EncounterTransaction>(), request.get('user')))
+  const save = async (request: Request) => {
+    const encounter = await request.req.json<EncounterTransaction>()
+    hospital.visits.check(hospital.encounters.find(encounter.encounterUuid) ?? encounter)
+    return shown(hospital.saveEncounter(encounter, request.get('user')))
+  }
   return {
     [`POST ${encounters}`]: save,
     [`POST ${core}/discharge`]: save,

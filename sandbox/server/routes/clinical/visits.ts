@@ -1,5 +1,5 @@
 import type { EncounterTransaction, VisitRecord } from '../../../../app/common/records/encounter'
-import { clock, serverDate } from '../../hospital/dates'
+import { clock, momentOf, serverDate } from '../../hospital/dates'
 import type { Hospital } from '../../hospital/hospital'
 import { withAdmissionStatus } from '../../hospital/records/admissionStatus'
 import { encounterResource } from '../../hospital/records/recordSearch'
@@ -11,6 +11,8 @@ interface NewVisit {
   readonly patient: string
   readonly visitType: string
   readonly location?: string
+  readonly startDatetime?: string
+  readonly stopDatetime?: string
 }
 
 export const visitRoutes = (hospital: Hospital): Routes => {
@@ -37,8 +39,9 @@ export const visitRoutes = (hospital: Hospital): Routes => {
       )
     },
     [`POST ${V1}/visit`]: async request => {
-      const { patient, visitType, location } = await request.req.json<NewVisit>()
-      return visits.open({ patientUuid: patient, type: visitType, locationUuid: location, start: clock.now() })
+      const { patient, visitType, location, startDatetime, stopDatetime } = await request.req.json<NewVisit>()
+      const [start, stop] = [momentOf(startDatetime) ?? clock.now(), momentOf(stopDatetime)]
+      return visits.open({ patientUuid: patient, type: visitType, locationUuid: location, start, stop })
     },
     [`GET ${V1}/visittype`]: request => listed(request, visitTypes),
     [`POST ${V1}/visit/:uuid`]: async request => {

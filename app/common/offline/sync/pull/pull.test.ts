@@ -818,6 +818,7 @@ describe.each(platforms)('what was observed in the latest visits, on %s', platfo
       if (isUnsent) await page.eventQueue.saveAndQueue(event, () => device.store.insertEncounterData(encounter))
       const { visits } = server.hospital
       visits.write({ ...(visits.find(joined) as VisitRecord), voided: true })
+      visits.write({ ...(visits.find(earlier) as VisitRecord), stopDatetime: null })
       server.hospital.amend(
         each => each.encounterUuid === encounterUuid,
         each => ({ ...each, visitUuid: earlier }),

@@ -22,6 +22,7 @@ import type { QueueItem } from '../../queue/pushEvent'
 import { storeOf } from '../../store/storeOf'
 import { readAtServer } from '../atServer'
 import { visitForLater } from '../visitOf'
+import { inVisitOfItsTime } from '../visitOfItsTime'
 import { REFUSED } from './consequences'
 import type { DrugsAtServer } from './drugsAtServer'
 import { withKnownTypes } from './knownTypes'
@@ -142,8 +143,9 @@ export class EncounterPosts {
     const expected = this.refusal || item.tube === 'error_queue' ? REFUSED : []
     const profile = await storeOf(services).getPatientByUuid(part.patientUuid, local.database)
     const about = profile && nameAndNumber(profile.patient)
-    const options = { ...AS_RECORD, accepts: hasIdentifier('encounterUuid', local.uuid), about, expected }
     const record = await withKnownTypes(services, asPosted(sent))
+    const amended = () => inVisitOfItsTime(services, record)
+    const options = { ...AS_RECORD, accepts: hasIdentifier('encounterUuid', local.uuid), about, amended, expected }
     const { data } = await http.post<EncounterTransaction>(constants.zanvikEncounterUrl, record, options)
 
     drugs.forgetChanged(sent)
