@@ -78,12 +78,14 @@ export class EncounterPosts {
    * any. Answers whether it has taken everything then.
    */
   private async postApart(): Promise<boolean> {
-    if (unsentDrugs(await this.local.read()).length === 0) return false
+    const refused = unsentDrugs(await this.local.read())
+    if (refused.length === 0) return false
     const whole = await this.read()
     const rest = withUnsentOrders(whole)
     const isRestTaken = !hasMoreThanDrugs(rest) || (await this.isTaken(rest))
-    // A single one has been refused already.
-    const tried = isRestTaken && unsentDrugs(whole).length === 1 ? [...unsentDrugs(whole)] : []
+    // A single one has been refused already, unless it has another time since.
+    const isSingle = refused.length === 1 && sameRecord(refused, unsentDrugs(whole))
+    const tried = isRestTaken && isSingle ? [...refused] : []
     this.refusedDrugs.push(...tried)
     for (;;) {
       const drugs = withDrugsAlone(await this.read())
@@ -94,12 +96,17 @@ export class EncounterPosts {
     }
   }
 
+  private get isAfterRefusal(): boolean {
+    return Boolean(this.refusal) || this.item.tube === 'error_queue'
+  }
+
   /** The encounter as it is to be sent now, with whatever the server has stored of a post that failed. */
   private async read(): Promise<EncounterTransaction> {
     const { failed } = this
     this.failed = undefined
     if (failed) await this.takeLostAnswer(failed)
-    return this.withoutHeldBack(await this.local.readForPost(this.refusedDrugs.map(({ localUuid }) => localUuid)))
+    const refused = this.refusedDrugs.map(({ localUuid }) => localUuid)
+    return this.withoutHeldBack(await this.local.readForPost(refused, this.isAfterRefusal))
   }
 
   /** A refill goes after the order before it, which may lie in an encounter that this run sends later. */
@@ -140,7 +147,7 @@ export class EncounterPosts {
     await drugs.check(part, local)
     await eventQueue.remember(item, { posted: partsOf(part) })
     // A refusal that repeats itself is left to the error log.
-    const expected = this.refusal || item.tube === 'error_queue' ? REFUSED : []
+    const expected = this.isAfterRefusal ? REFUSED : []
     const profile = await storeOf(services).getPatientByUuid(part.patientUuid, local.database)
     const about = profile && nameAndNumber(profile.patient)
     const record = await withKnownTypes(services, asPosted(sent))

@@ -31,13 +31,15 @@ export class LocalEncounter {
 
   /**
    * The encounter, once its drugs are rid of the ends that a colleague has forestalled, and begin when they do by now.
-   * `refused` names the drug orders that the server has refused by themselves.
+   * `refused` names the drug orders that the server has refused by themselves. What it judges itself is looked at only
+   * `afterRefusal`: a device may have many consultations to send, and each would read the whole history.
    */
-  async readForPost(refused: readonly (string | undefined)[]): Promise<EncounterTransaction> {
+  async readForPost(refused: readonly (string | undefined)[], afterRefusal: boolean): Promise<EncounterTransaction> {
     const stored = await this.read()
+    const unsent = unsentDrugs(stored)
     const isChange = (order: DrugOrderRecord) => Boolean(changedBy(order) || order.isCutShort)
-    if (!unsentDrugs(stored).some(isChange) && leftToDevice(stored, dayAtServer(this.services)).length === 0)
-      return stored
+    const isLeftToDevice = () => unsent.some(isChange) || leftToDevice(stored, dayAtServer(this.services)).length > 0
+    if (unsent.length === 0 || !(afterRefusal || isLeftToDevice())) return stored
     const encounters = await this.ofSamePatient()
     await this.change(current => {
       const others = encounters.filter(({ encounterUuid }) => encounterUuid !== current.encounterUuid)

@@ -967,6 +967,20 @@ describe.each(platforms)('the push on %s', platform => {
     expect([await page.offlinePush(), standing(atServer()).drugs]).toEqual(['failed', [1, 1, 1, 1]])
   })
 
+  it("sends a drug until a colleague's order of it begins, which lies on its last day", async () => {
+    const colleague = server.hospital.accounts.find(({ username }) => username === 'nurse')
+    const scheduledDate = DateUtil.addSeconds(DateUtil.addDays(DateUtil.now(), 5), -3600)
+    const hers = anEncounter({
+      encounterUuid: 'hers',
+      patientUuid: known(),
+      drugOrders: [{ ...drug(0), scheduledDate }],
+    })
+    const saved = colleague && server.hospital.saveEncounter(hers, colleague)
+    if (saved) await device.store.insertEncounterData(saved)
+    await consult({ encounterDateTime: DateUtil.now(), drugOrders: [drug(0)] })
+    expect([await page.offlinePush(), standing(atServer()).drugs]).toEqual(['succeeded', [0]])
+  })
+
   it('learns what a colleague corrects in an encounter that waits for its refused drug', async () => {
     const colleague = server.hospital.accounts.find(({ username }) => username === 'nurse')
     if (!colleague) throw new Error('The hospital has no nurse')
