@@ -1,4 +1,5 @@
 import { refusedDrugOrders } from '../../../app/common/domain/merge/drugs/drugEnds'
+import { withPresentTimes } from '../../../app/common/domain/merge/drugs/presentTimes'
 import { drugOrdersOf, isRunning } from '../../../app/common/domain/orders/drugs/savedOrders'
 import type { EncounterTransaction } from '../../../app/common/records/encounter'
 import { DateUtil, type DateValue } from '../../../app/common/util/dates/dateUtil'
@@ -18,7 +19,8 @@ interface Subject {
 }
 
 /** What the patient is given now and later, whichever encounter says so, and what stands in each encounter. */
-export function factsOfLife(patientUuid: string, encounters: readonly EncounterTransaction[]): Fact[] {
+export function factsOfLife(patientUuid: string, stored: readonly EncounterTransaction[]): Fact[] {
+  const encounters = withPresentTimes(stored)
   const orders = encounters.flatMap(encounter => {
     // The medication tab lists what the server refuses, until somebody has settled it.
     const refused = refusedDrugOrders(encounter, encounters)
