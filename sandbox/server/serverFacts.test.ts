@@ -498,6 +498,17 @@ const FACTS: Readonly<Record<string, readonly Fact[]>> = {
       { keepsToOpenVisit: true },
     ],
     [
+      'lies between the start and the end of the visit that it names',
+      async ({ ask, save }) => {
+        const { patientUuid } = await save()
+        const times = { startDatetime: at(-3 * HOUR), stopDatetime: at(-2 * HOUR) }
+        const visitUuid = (await ask(`${V1}/visit`, { patient: patientUuid, visitType: 'OPD', ...times })).data.uuid
+        const fateAt = (time: number) => fateOf(save({ patientUuid, visitUuid, encounterDateTime: at(time) }))
+        return [await fateAt(-4 * HOUR), await fateAt(-2.5 * HOUR), await fateAt(-HOUR)]
+      },
+      ['400 Invalid Submission', TAKEN, '400 Invalid Submission'],
+    ],
+    [
       'isn’t joined to another one of its type',
       async ({ save }) => {
         const [one, other] = [await save(), await save()]

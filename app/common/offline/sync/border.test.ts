@@ -3,6 +3,7 @@ import { createServer, type SandboxServer } from '../../../../sandbox/server'
 import type { NearServer } from '../../../../sandbox/server/adapter'
 import { conceptUuid } from '../../../../sandbox/server/hospital/dictionary'
 import { otherHabits, standardHabits } from '../../../../sandbox/server/hospital/habits'
+import { locationNamed } from '../../../../sandbox/server/hospital/locations'
 import { drugs } from '../../../../sandbox/server/hospital/ordering/pharmacy'
 import { blocks } from '../../../../sandbox/server/hospital/places'
 import { aDevice, DATABASE, type TestDevice } from '../../../../tests/device/testDevice'
@@ -46,7 +47,7 @@ it.each([
 })
 
 it.each([
-  ['yesterday, in a visit of that day', 'standard', 1440, false],
+  ['yesterday elsewhere, in a visit of that day and place', 'standard', 1440, false],
   ['an hour before, in the same visit', 'standard', 60, true],
   ['yesterday', 'other', 1440, false],
 ])('of somebody who is here since now, sends what was recorded %s, to a server with %s habits', async (...row) => {
@@ -55,11 +56,13 @@ it.each([
   const device = await (await aDevice({ server })).setUp()
   const { encounters, population, visits } = server.hospital
   const patientUuid = population.uuidAt(0)
-  const open = visits.open({ patientUuid, type: 'IPD', start: device.time })
+  const [hospital, clinic] = ['District Hospital', 'Village Clinic'].map(name => locationNamed(name)?.uuid)
+  const open = visits.open({ patientUuid, type: 'IPD', locationUuid: hospital, start: device.time })
   const visitsOf = async (...encounterUuids: string[]) => {
     for (const [at, encounterUuid] of encounterUuids.entries()) {
       const encounterDateTime = new Date(device.time.getTime() - (minutes + at) * 60_000).toISOString()
-      await save(device, anEncounter({ encounterUuid, patientUuid, encounterDateTime, visitType: 'Field' }))
+      const where = { patientUuid, locationUuid: clinic, visitType: 'Field' }
+      await save(device, anEncounter({ encounterUuid, encounterDateTime, ...where }))
       expect([await device.synchronise(), await waiting(device)]).toEqual(['succeeded', [0, 0]])
     }
     return new Set(encounterUuids.map(uuid => encounters.find(uuid)?.visitUuid))
@@ -67,8 +70,10 @@ it.each([
   const entered = await visitsOf('second', 'first')
   expect(entered.has(open.uuid)).toBe(isSameVisit)
   if (habits === 'standard')
-    expect([...entered].map(uuid => visits.find(uuid ?? '')?.visitType)).toMatchObject([
-      { display: isSameVisit ? 'IPD' : 'Field' },
+    expect([...entered].map(uuid => visits.find(uuid ?? ''))).toMatchObject([
+      isSameVisit
+        ? { visitType: { display: 'IPD' }, location: { display: 'District Hospital' } }
+        : { visitType: { display: 'Field' }, location: { display: 'Village Clinic' } },
     ])
   expect(server.journal.sentTo('log')).toEqual([])
 })

@@ -6,7 +6,7 @@ import type { Constants } from '../../util/constants/constants'
 import { DateUtil } from '../../util/dates/dateUtil'
 
 interface Services {
-  readonly constants: Pick<Constants, 'ServerDateTimeFormat' | 'visitTypeUrl' | 'visitUrl'>
+  readonly constants: Pick<Constants, 'ServerDateTimeFormat' | 'visitTypeUrl' | 'visitUrl' | 'zanvikVisitLocationUrl'>
   readonly http: Pick<Http, 'get' | 'post'>
 }
 
@@ -21,13 +21,19 @@ const isVisit = (data: unknown) => isRecord(data) && typeof data.uuid === 'strin
 const startOf = ({ startDatetime }: Visit) => Number(DateUtil.parse(startDatetime))
 const endOf = ({ stopDatetime }: Visit) => Number(DateUtil.parse(stopDatetime) ?? Number.POSITIVE_INFINITY)
 
-/** The type by which an encounter names the visit that it begins. */
-async function visitTypeOf({ constants, http }: Services, { visitType }: EncounterDraft): Promise<string | undefined> {
-  const { data } = await http.get<Results<{ uuid: string; display?: string }>>(constants.visitTypeUrl, {
-    ...QUIET,
-    accepts: hasList('results'),
-  })
-  return data.results.find(({ display }) => display === visitType)?.uuid
+/** What the server answers, or nothing if it refuses to. */
+const unlessRefused = <T>(answer: Promise<T>): Promise<T | undefined> =>
+  answer.catch(failure => (isWithoutAnswer(failure) ? Promise.reject(failure) : undefined))
+
+/** Of a visit that an encounter begins: the type that this names, and the place to which its location belongs. */
+async function kindOf({ constants, http }: Services, { locationUuid, visitType }: EncounterDraft) {
+  const told = async <T>(url: string) => (await unlessRefused(http.get<T | undefined>(url, QUIET)))?.data
+  const types = await told<Results<{ uuid: string; display?: string }>>(constants.visitTypeUrl)
+  const location = encodeURIComponent(String(locationUuid))
+  return {
+    visitType: types?.results?.find(({ display }) => display === visitType)?.uuid,
+    location: (await told<{ uuid?: string }>(`${constants.zanvikVisitLocationUrl}/${location}`))?.uuid,
+  }
 }
 
 /**
@@ -56,10 +62,11 @@ async function visitBefore(services: Services, encounter: EncounterDraft): Promi
     await http.post(`${constants.visitUrl}/${encodeURIComponent(next.uuid)}`, { startDatetime }, saved)
     return next.uuid
   }
+  const { location = open.location?.uuid, visitType = open.visitType?.uuid } = await kindOf(services, encounter)
   const visit = {
     patient: encounter.patientUuid,
-    visitType: (await visitTypeOf(services, encounter)) ?? open.visitType?.uuid,
-    location: open.location?.uuid,
+    visitType,
+    location,
     startDatetime,
     stopDatetime: inServerFormat(DateUtil.addSeconds(DateUtil.addDays(DateUtil.getDate(date), 1), -1)),
   }
@@ -75,8 +82,6 @@ export async function inVisitOfItsTime<Encounter extends EncounterDraft>(
   encounter: Encounter,
 ): Promise<Encounter | undefined> {
   if (encounter.visitUuid) return undefined
-  const visitUuid = await visitBefore(services, encounter).catch(failure =>
-    isWithoutAnswer(failure) ? Promise.reject(failure) : undefined,
-  )
+  const visitUuid = await unlessRefused(visitBefore(services, encounter))
   return visitUuid ? { ...encounter, visitUuid } : undefined
 }

@@ -108,7 +108,8 @@ export class Chart {
 
   /** Without an end it is still going on. */
   visit(type: string, daysAgo: number, endedDaysAgo?: number): VisitRecord {
-    const { patientUuid, locationUuid } = this
+    const { patientUuid } = this
+    const locationUuid = locationNamed('District Hospital')?.uuid
     const visit = this.hospital.visits.open({ patientUuid, type, locationUuid, start: this.at(daysAgo) })
     const stopDatetime = endedDaysAgo === undefined ? null : serverDate(this.at(endedDaysAgo, 110))
     return this.hospital.visits.write({ ...visit, stopDatetime })

@@ -62,8 +62,7 @@ export class Visits {
   open({ patientUuid, type, locationUuid, start, stop }: NewVisit): VisitRecord {
     const visitType = visitTypes.find(({ uuid, name }) => uuid === type || name === type)
     if (!visitType) throw new Refusal(400, `There is no visit type ${type}`)
-    const login = locationByUuid(String(locationUuid))
-    const location = locationByUuid(login?.visitLocation ?? '') ?? login
+    const location = locationByUuid(String(locationUuid))
     const isPast = start.getTime() < Number(clock.now()) - day
     const end = stop ?? (isPast ? new Date(start.getTime() + day / 2) : undefined)
     return this.write({
@@ -96,7 +95,8 @@ export class Visits {
   around(encounter: EncounterTransaction, at: Date): VisitRecord {
     if (at > clock.now()) throw new InvalidSubmission('Encounter datetime cannot be in the future', 'encounterDatetime')
     const named = encounter.visitUuid ? this.find(encounter.visitUuid) : undefined
-    const { patientUuid, locationUuid } = encounter
+    const { patientUuid } = encounter
+    const locationUuid = locationByUuid(String(encounter.locationUuid))?.visitLocation
     return (
       named ??
       this.of(patientUuid).find(visit => isGoingOn(visit, at)) ??
