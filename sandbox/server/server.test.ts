@@ -30,7 +30,7 @@ describe('login', () => {
       results: [{ username: 'nurse', person: { uuid: expect.any(String) } }],
     })
     await fetch(`${address}${V1}/session`, { method: 'DELETE', headers })
-    expect((await readUser()).status).toBe(401)
+    expect((await readUser()).status).toBe(server.hospital.habits.refusesExpiredSessionWith)
   })
 
   it('asks some for a one-time password, and counts what they try', async () => {
