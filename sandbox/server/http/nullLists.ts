@@ -22,7 +22,7 @@ export const nullLists =
     const { res } = request
     if (!answersNullForEmptyLists || !res.headers.get('Content-Type')?.includes('json')) return
     const text = await res.text()
-    // Settings are answered as bare text under the same type.
-    const isRecord = /^[[{]/.test(text)
+    // Settings are answered as bare text under the same type, whatever an administrator has typed.
+    const isRecord = /^[[{]/.test(text) && !request.req.path.endsWith('/globalproperty')
     request.res = new Response(isRecord ? JSON.stringify(JSON.parse(text), withNullLists) : text, res)
   }
