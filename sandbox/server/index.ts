@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { createAdaptorServer } from '@hono/node-server'
@@ -64,6 +65,9 @@ const answerFailure: ErrorHandler<Environment> = (error, request) => {
   return request.json({ error: { message: error.message, detail: '' } }, 500)
 }
 
+/** At once: the web's own digest goes through another thread, which takes longer than the work. */
+const generateDigest = (body: Uint8Array) => new Uint8Array(createHash('sha1').update(body).digest()).buffer
+
 /** A small hospital's server, for people who try the program and for tests. */
 export function createServer(options: ServerOptions = {}) {
   const configuration = options.configuration ?? sampleConfiguration
@@ -89,7 +93,7 @@ export function createServer(options: ServerOptions = {}) {
 
   app.use(cors({ origin: origin => origin, credentials: true, exposeHeaders: ['Date', 'ETag'] }))
   app.use(watch(journal, faults))
-  for (const path of tagged) app.use(path, etag())
+  for (const path of tagged) app.use(path, etag({ generateDigest }))
   mount(app, deviceRoutes())
   mount(app, configurationRoutes(configuration))
 
