@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { expect, it } from 'vitest'
 import { AppDescriptor } from '../common/appFramework/appDescriptor'
 import { MergeService } from '../common/appFramework/mergeService'

@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { expect, it } from 'vitest'
 import type { ObservationRecord } from '../records/encounter'
 import { type FilteredObservation, ObservationFilter } from './observationFilter'

@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { expect, it } from 'vitest'
 import { anEncounter, anObservation } from '../../records/testRecords'
 import { ConsultationMapper } from './consultationMapper'

@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { anEncounter, anObservation } from '../../records/testRecords'
 import { ConceptWeightBasedSorter } from './conceptWeightBasedSorter'

@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { anAttribute, aPatient, attributeTypes } from '../../records/testRecords'
 import { PatientContextMapper } from './patientContextMapper'

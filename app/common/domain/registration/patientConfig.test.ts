@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { expect, it } from 'vitest'
 import { AttributeTypeMapper } from './attributeTypeMapper'
 import { LOCAL_NAMES, PatientConfig, type PatientInformation } from './patientConfig'

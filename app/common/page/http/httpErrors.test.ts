@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { expect, it } from 'vitest'
 import { buildConstants } from '../../util/constants/constants'
 import { PageEvents } from '../pageEvents'

@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { expect, it } from 'vitest'
 import type { PatientIdentifier, PersonAttribute } from '../../../records/patient'
 import { aPatient } from '../../../records/testRecords'

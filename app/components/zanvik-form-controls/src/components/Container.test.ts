@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { beforeAll, describe, expect, it, vi } from 'vitest'
 import { Scripts } from '../../../../common/page/scripts/scripts'
 import type { FormDefinition, FormObservation } from '../contracts'
