@@ -2,7 +2,8 @@
  * Everything that must hold before a change lands: types, style, unit and component tests, and journeys in a real
  * browser.
  */
-import { spawnSync } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
+import { once } from 'node:events'
 import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { ensureChromium } from './chromium'
 
@@ -52,8 +53,11 @@ function browserTests(): Count {
 rmSync(RESULTS, { recursive: true, force: true })
 mkdirSync(RESULTS)
 ensureChromium()
-const clean = runNode('tools/run.js', 'lint')
-const [unit, browser] = [unitTests(), browserTests()]
+// Beside the unit tests, which leave some of the machine idle while they begin and end.
+const linted = once(spawn(process.execPath, ['tools/run.js', 'lint'], { stdio: 'inherit' }), 'exit')
+const unit = unitTests()
+const clean = (await linted)[0] === 0
+const browser = browserTests()
 const failed = unit.failed + browser.failed + (clean ? 0 : 1)
 if (!clean) console.log('Types, style or the direction of imports need a look: see above.')
 console.log(`${unit.passed + browser.passed} passed, ${failed} failed`)
