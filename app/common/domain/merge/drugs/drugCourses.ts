@@ -161,12 +161,16 @@ export class DrugCourses {
     return { ...order, scheduledDate: new Date(begin), autoExpireDate }
   }
 
-  /** Whether the drug was still given by another order when this one begins. `end` is that order, or what has changed it. */
-  givesAtBeginOf(order: DrugOrderRecord, other: DrugOrderRecord, end: DrugOrderRecord): boolean {
-    const { start } = this.spanOf(order)
+  /**
+   * Whether another order, given before, was still in the way of this one when that begins, be it a refill by which nobody
+   * took the drug yet. `end` is that order, or what has changed it.
+   */
+  wasInTheWayOf(order: DrugOrderRecord, other: DrugOrderRecord, end: DrugOrderRecord): boolean {
+    const [{ start }, { start: begin }] = [this.spanOf(order), this.spanOf(other)]
     const isRevised = end !== other && !isStop(end)
-    const isOver = isRevised ? this.spanOf(end).start <= start : this.endOf(end) < start
-    return isSameDrugAtServer(order, other) && this.spanOf(other).start <= start && !isOver
+    if (isRevised) return isSameDrugAtServer(order, other) && begin <= start && this.spanOf(end).start > start
+    const given = timeOf(other.dateActivated) ?? begin
+    return given <= start && this.endOf(end) >= start && this.overlap(order, other)
   }
 
   readonly byStart = (one: DrugOrderRecord, next: DrugOrderRecord) => this.spanOf(one).start - this.spanOf(next).start

@@ -345,6 +345,17 @@ describe('The time of a drug', () => {
     expect(taken(save(refilled, { ...inEncounter('yours', revision), drugOrders }))).toBe('yours')
   })
 
+  it('changes behind the stop of a refill that was in its way, when a colleague has stopped that, too', () => {
+    const refill = { ...tea(FIRST), scheduledDate: DateUtil.addDays(NOW, 2) }
+    const before = sent([daysAgo(3, 'first', tea(FIRST)), daysAgo(3, 'refill', refill)])
+    const [shown = {}, ahead = {}] = before.flatMap(drugOrdersOf)
+    const revised = daysAgo(2, 'yours', replacementOf(shown, tea(YOURS)))
+    const stopped = sent([...before, inEncounter('theirs', stop(ahead))], { fromHere: false })
+    const [present] = withPresentTimes([revised, ...stopped]).flatMap(drugOrdersOf)
+    const secondOf = (date: unknown) => Math.floor(Number(date) / 1000)
+    expect(secondOf(present?.dateActivated)).toBe(secondOf(NOW) + 1)
+  })
+
   it('ends before the refill that a colleague has made of the stopped order, which begins on its last day', () => {
     const noon = DateUtil.addSeconds(DateUtil.getDate(NOW), 43_200)
     const refill = { ...tea(THEIRS), scheduledDate: DateUtil.addDays(DateUtil.subtractSeconds(noon, 3600), 5) }

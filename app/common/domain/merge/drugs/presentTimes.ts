@@ -7,8 +7,8 @@ import { changeOf, latest, standingIn } from './drugOrderMerge'
 
 type Orders = readonly DrugOrderRecord[]
 
-const isUnsentPrescription = (order: DrugOrderRecord) =>
-  !order.uuid && !order.voided && !isStop(order) && !changedBy(order)
+/** A prescription or a revision that the server doesn't know yet. */
+const isUnsent = (order: DrugOrderRecord) => !order.uuid && !order.voided && !isStop(order)
 
 /** What has become of the order that this one goes on with, unless somebody has stopped it, be it from a later day on. */
 export function presentlyBefore({ follows }: DrugOrderRecord, all: Orders): DrugOrderRecord | undefined {
@@ -23,26 +23,26 @@ export function presentlyBefore({ follows }: DrugOrderRecord, all: Orders): Drug
 }
 
 /**
- * Other orders that gave the drug when this one begins, and have ended since, each with what has ended it. The server
- * would refuse this one for good, because it compares an order of an earlier day with those of that day.
+ * Other orders that gave the drug when this one begins, or were to give it, and have ended since, each with what has ended
+ * it. The server would refuse this one for good, because it compares an order of an earlier day with those of that day.
  */
 function endedSince(order: DrugOrderRecord, all: Orders, courses: DrugCourses) {
   // An order and its end may lie in different encounters, and each knows only its half.
   const endOf = (other: DrugOrderRecord) => (isStopped(other) ? other : changeOf(all, other.uuid))
   return all
-    .filter(other => other.uuid && !other.voided && !isStop(other))
+    .filter(other => other.uuid && other.uuid !== changedBy(order) && !other.voided && !isStop(other))
     .flatMap(other => {
       const end = endOf(other)
-      return end && courses.givesAtBeginOf(order, other, end) ? { other, end } : []
+      return end && courses.wasInTheWayOf(order, other, end) ? { other, end } : []
     })
 }
 
 /**
  * An order that the server doesn't know yet as it begins by now: a refill when the order before it ends, whoever has moved
- * that since; and a prescription when others have ended the drug, if they gave it too.
+ * that since; and any other when others have ended the drug, if they gave it too.
  */
 function atPresentTime(order: DrugOrderRecord, all: Orders, courses: DrugCourses): DrugOrderRecord {
-  const before = presentlyBefore(order, all)
+  const before = changedBy(order) ? undefined : presentlyBefore(order, all)
   if (before) return giveSameDose(order, before) ? courses.behind(order, before) : order
   const [ended] = endedSince(order, all, courses).filter(({ other, end }) => end === other || isStop(end))
   const rest = ended && courses.restAfter(order, ended.end)
@@ -51,11 +51,11 @@ function atPresentTime(order: DrugOrderRecord, all: Orders, courses: DrugCourses
 
 /** Whether others gave the drug for all the time of an unsent prescription, so that nothing is left of it to send. */
 export const isCoveredByOthers = (order: DrugOrderRecord, all: Orders, courses: DrugCourses): boolean =>
-  isUnsentPrescription(order) && endedSince(atPresentTime(order, all, courses), all, courses).length > 0
+  isUnsent(order) && !changedBy(order) && endedSince(atPresentTime(order, all, courses), all, courses).length > 0
 
 /** All orders of a patient, each unsent one at the time that it has by now. One that stays where it was is not copied. */
 export function atPresentTimes(orders: Orders, courses: DrugCourses): Orders {
-  const unsent = orders.filter(isUnsentPrescription).sort(courses.byStart)
+  const unsent = orders.filter(isUnsent).sort(courses.byStart)
   return unsent.reduce((all, order) => {
     const present = atPresentTime(order, all, courses)
     return present === order ? all : all.map(each => (each === order ? present : each))
@@ -71,10 +71,11 @@ export function withPresentTimes(encounters: readonly EncounterTransaction[]): r
   const changed = new Set(all.map(changedBy))
   const ended = all.filter(({ dateStopped, uuid }) => uuid && (dateStopped || changed.has(uuid)))
   const standing = standingIn(all).filter(({ uuid }) => uuid)
-  const isAmong = (orders: Orders, order: DrugOrderRecord) => orders.some(other => isSameDrugAtServer(other, order))
+  const isAmong = (orders: Orders, order: DrugOrderRecord) =>
+    orders.some(other => isSameDrugAtServer(other, order) && other.uuid !== changedBy(order))
   // A device may hold many consultations that are not sent, and each comparison reads the whole history.
-  const mayMove = (order: DrugOrderRecord) => isUnsentPrescription(order) && (order.follows || isAmong(ended, order))
-  const mayGiveWay = (order: DrugOrderRecord) => !order.uuid && !isStop(order) && isAmong(standing, order)
+  const mayMove = (order: DrugOrderRecord) => isUnsent(order) && (order.follows || isAmong(ended, order))
+  const mayGiveWay = (order: DrugOrderRecord) => isUnsent(order) && isAmong(standing, order)
   return encounters.map(encounter => {
     const own = encounter.drugOrders ?? []
     if (!own.some(order => mayMove(order) || mayGiveWay(order))) return encounter
