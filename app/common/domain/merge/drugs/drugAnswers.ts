@@ -1,5 +1,5 @@
 import type { DrugOrderRecord } from '../../../records/encounter'
-import { without } from '../../../util/sameRecord'
+import { sameRecord } from '../../../util/sameRecord'
 import { generateUuid } from '../../../util/uuid'
 import type { DrugCourses } from './drugCourses'
 import { changedBy, isStop, stopOf } from './drugOrderChanges'
@@ -46,10 +46,15 @@ export function withKnownNames(orders: Orders, known: Orders, courses: DrugCours
  * order that the server has made of the posted one. Whatever others have done meanwhile is left to the person.
  */
 export function withSavedSince(answered: Orders, posted: Orders, current: Orders): Orders {
-  const changes = without(current, posted).map((order): DrugOrderRecord => {
-    const made = standingFor(posted, order) && standingFor(answered, order)
-    return made ? { ...order, action: isStop(order) ? 'DISCONTINUE' : 'REVISE', previousOrderUuid: made.uuid } : order
-  })
+  // A save may have moved the moment from which an order counts, so that it lies after the one that it changes.
+  const asSaved = (order: DrugOrderRecord) => ({ ...order, dateActivated: null })
+  const isPosted = (order: DrugOrderRecord) => posted.some(each => sameRecord(asSaved(each), asSaved(order)))
+  const changes = current
+    .filter(order => !isPosted(order))
+    .map((order): DrugOrderRecord => {
+      const made = standingFor(posted, order) && standingFor(answered, order)
+      return made ? { ...order, action: isStop(order) ? 'DISCONTINUE' : 'REVISE', previousOrderUuid: made.uuid } : order
+    })
   const withdrawn = posted.filter(order => !changedBy(order) && !standingFor(current, order))
   const stops = withdrawn.flatMap((order): DrugOrderRecord[] => {
     const made = standingFor(answered, order)

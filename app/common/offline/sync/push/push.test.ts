@@ -858,6 +858,21 @@ describe.each(platforms)('the push on %s', platform => {
     expect([sent('zanvikencounter').length, await waiting()]).toEqual([2, [0, 0]])
   })
 
+  it('gives a corrected dose once, though another drug is saved while it is on its way', async () => {
+    const encounterDateTime = DateUtil.subtractSeconds(DateUtil.now(), 120)
+    device.time = encounterDateTime
+    await consult({ encounterDateTime, drugOrders: [drug(0)] })
+    cutOnce(ENCOUNTERS)
+    await page.offlinePush()
+    await consult({ encounterDateTime, drugOrders: [drug(0, 7)] })
+    saveDuringPost(async () => {
+      device.time = DateUtil.addSeconds(encounterDateTime, 60)
+      await consult({ encounterDateTime, drugOrders: [drug(1)] })
+    })
+    expect(await page.offlinePush()).toBe('succeeded')
+    expect(atServer()?.drugOrders?.map(({ action }) => action)).toEqual(['NEW', 'REVISE', 'NEW'])
+  })
+
   it('sends the encounter of a new patient whose edit was saved while she was on her way', async () => {
     const patient = aPatient({ uuid: 'asha' })
     await register(patient)
