@@ -1,3 +1,4 @@
+import { wholeSecond } from '../../domain/orders/drugs/drugTimes'
 import { hasList, isRecord } from '../../page/http/answers'
 import { type Http, isWithoutAnswer } from '../../page/http/http'
 import type { Results } from '../../records/common'
@@ -47,7 +48,7 @@ async function visitBefore(services: Services, encounter: EncounterDraft): Promi
   const params = { patient: encounter.patientUuid, includeInactive: true, v: FIELDS }
   const options = { ...QUIET, fresh: true, params, accepts: hasList('results') }
   const visits = (await http.get<Results<Visit>>(constants.visitUrl, options)).data.results
-  const at = Math.floor(Number(date) / 1000) * 1000
+  const at = wholeSecond(Number(date))
   const open = visits.find(visit => !visit.stopDatetime && startOf(visit) > at)
   if (!open) return undefined
   const ofThen = visits.find(visit => startOf(visit) <= at && at <= endOf(visit))
