@@ -46,8 +46,9 @@ export function withKnownNames(orders: Orders, known: Orders, courses: DrugCours
  * order that the server has made of the posted one. Whatever others have done meanwhile is left to the person.
  */
 export function withSavedSince(answered: Orders, posted: Orders, current: Orders): Orders {
-  // A save may have moved the moment from which an order counts, so that it lies after the one that it changes.
-  const asSaved = (order: DrugOrderRecord) => ({ ...order, dateActivated: null })
+  // A save may have moved the moment from which an order counts, so that it lies after the one that it changes. A stop says
+  // the same at any moment, and can't be changed.
+  const asSaved = (order: DrugOrderRecord) => (isStop(order) ? [changedBy(order)] : { ...order, dateActivated: null })
   const isPosted = (order: DrugOrderRecord) => posted.some(each => sameRecord(asSaved(each), asSaved(order)))
   const changes = current
     .filter(order => !isPosted(order))

@@ -16,6 +16,7 @@ import {
 } from '../../../../../tests/device/testDevice'
 import { withOwnKeys } from '../../../../../tests/device/withOwnKeys'
 import { mergeDownload, mergeSavedEncounter } from '../../../domain/encounterMerge'
+import { stopOf } from '../../../domain/merge/drugs/drugOrderChanges'
 import { everyObservation } from '../../../domain/merge/observations/observationContent'
 import { withdrawalOf } from '../../../domain/merge/testOrders'
 import type {
@@ -871,6 +872,21 @@ describe.each(platforms)('the push on %s', platform => {
     })
     expect(await page.offlinePush()).toBe('succeeded')
     expect(atServer()?.drugOrders?.map(({ action }) => action)).toEqual(['NEW', 'REVISE', 'NEW'])
+  })
+
+  it('sends a drug that is given again while its stop is on its way, which had followed the first order at once', async () => {
+    const encounterDateTime = DateUtil.now()
+    await consult({ encounterDateTime, drugOrders: [drug(0)] })
+    await page.offlinePush()
+    const [given = {}] = (await device.store.getEncounterByEncounterUuid('first'))?.encounter.drugOrders ?? []
+    const times = { dateActivated: encounterDateTime, scheduledDate: encounterDateTime, dateStopped: encounterDateTime }
+    await consult({ encounterDateTime, drugOrders: [stopOf(given, times)] })
+    saveDuringPost(async () => {
+      device.time = DateUtil.addSeconds(encounterDateTime, 60)
+      await consult({ encounterDateTime, drugOrders: [drug(0, 7)] })
+    })
+    expect(await page.offlinePush()).toBe('succeeded')
+    expect(atServer()?.drugOrders?.map(({ action }) => action)).toEqual(['NEW', 'DISCONTINUE', 'NEW'])
   })
 
   it('sends the encounter of a new patient whose edit was saved while she was on her way', async () => {
