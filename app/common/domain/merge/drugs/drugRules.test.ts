@@ -1,6 +1,7 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import type { DrugOrderRecord, EncounterTransaction } from '../../../records/encounter'
 import { anEncounter } from '../../../records/testRecords'
+import { clock } from '../../../util/dates/clock'
 import { DateUtil } from '../../../util/dates/dateUtil'
 import { mergeSavedEncounter } from '../../encounterMerge'
 import { drugOrdersOf } from '../../orders/drugs/savedOrders'
@@ -354,6 +355,20 @@ describe('The time of a drug', () => {
     const [present] = withPresentTimes([revised, ...stopped]).flatMap(drugOrdersOf)
     const secondOf = (date: unknown) => Math.floor(Number(date) / 1000)
     expect(secondOf(present?.dateActivated)).toBe(secondOf(NOW) + 1)
+  })
+
+  it('is corrected as your screen has named it, though you had stopped an order of it a moment before', () => {
+    const wait = (seconds: number) => vi.spyOn(clock, 'now').mockReturnValue(DateUtil.addSeconds(NOW, seconds))
+    wait(0)
+    const first = sent(save([], inEncounter('yours', tea(FIRST))))
+    const stopped = save(first, inEncounter('yours', stop(first.flatMap(drugOrdersOf)[0] ?? {})))
+    wait(1)
+    const again = save(stopped, inEncounter('yours', tea(THEIRS)))
+    const shown = again[0]?.drugOrders?.at(-1) ?? {}
+    wait(5)
+    const other = save(again, inEncounter('yours', { ...tea(FIRST), drugNonCoded: 'Honey' }))
+    const corrected = save(other, inEncounter('yours', replacementOf(shown, tea(YOURS))))
+    expect(corrected[0]?.drugOrders?.map(({ dosingInstructions }) => dosingInstructions?.dose)).toContain(YOURS)
   })
 
   it('ends before the refill that a colleague has made of the stopped order, which begins on its last day', () => {
