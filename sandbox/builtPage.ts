@@ -11,12 +11,22 @@ const TYPES: Readonly<Record<string, string>> = {
   wasm: 'application/wasm',
 }
 
+/** By folder: a page is built once, however often this process serves it. */
+const built = new Map<string, ReturnType<typeof bundle>>()
+
+function build(folder: string) {
+  const output =
+    built.get(folder) ?? bundle({ platform: 'browser', root: folder, outDir: join(folder, 'dist'), write: false })
+  built.set(folder, output)
+  return output
+}
+
 /**
  * Builds the page in a folder like those of the browser app, and serves it below the path; every other request goes to
  * `behind`.
  */
 export async function serveBuiltPage(folder: string, behind: Pick<Hono, 'fetch'> = new Hono(), path = '/') {
-  const output = await bundle({ platform: 'browser', root: folder, outDir: join(folder, 'dist'), write: false })
+  const output = await build(folder)
   const files = new Map(output.map(file => [path + file.fileName, file.type === 'chunk' ? file.code : file.source]))
   const server = createAdaptorServer({
     fetch: (request, connection) => {

@@ -7,6 +7,7 @@ import { sized } from '../measuring/size'
 import { type Slowly, withSlowProfile } from '../measuring/slow'
 import { builtServer } from './browserApp'
 
+const PATIENTS = sized(200, 20)
 const MORNINGS = sized(5, 1)
 const PLATFORMS = { tablet: '/android_asset/www/', 'browser app': '/' }
 /** What stands in a screen once it can be used: the login has the location of the day before in it. */
@@ -68,7 +69,7 @@ const measure = (server: SandboxServer, root: string) =>
 
 /** The first two lines are those of the slower platform. */
 export async function run(): Promise<void> {
-  const server = await builtServer(200)
+  const server = await builtServer(PATIENTS)
   const origin = await server.listen()
   const results = []
   for (const [name, path] of Object.entries(PLATFORMS))
