@@ -85,10 +85,14 @@ export class DrugCourses {
     return wholeSecond(order.uuid ? end : Math.max(end, timeOf(this.encounterDateTime) ?? 0))
   }
 
-  /** An order that another window has moved is no longer the one that was meant. A refill moves by itself. */
+  /**
+   * An order that another window has moved is no longer the one that was meant. A refill moves by itself, and so does what
+   * begins in the moment in which it counts as given: that lies behind the end of the order before it.
+   */
   hasName(order: DrugOrderRecord, name: DrugOrderName): boolean {
     if (name.localUuid && name.localUuid !== order.localUuid) return false
-    return name.localUuid && order.follows ? isSameDrugAtServer(order, name) : this.startTogether(order, name)
+    const hasMoved = order.follows || isSameMoment(order.scheduledDate, order.dateActivated)
+    return name.localUuid && hasMoved ? isSameDrugAtServer(order, name) : this.startTogether(order, name)
   }
 
   /** Whether two orders give one drug from the same moment on, as far as the server keeps that. */

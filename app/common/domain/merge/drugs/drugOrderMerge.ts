@@ -1,6 +1,6 @@
 import type { DrugOrderRecord } from '../../../records/encounter'
 import { generateUuid } from '../../../util/uuid'
-import { dateOf, overAfter } from '../../orders/drugs/drugTimes'
+import { overAfter } from '../../orders/drugs/drugTimes'
 import { isStopped } from '../../orders/drugs/savedOrders'
 import { type DrugCourses, isSameDrugAtServer } from './drugCourses'
 import { afterItsOrder, changedBy, isStop, namesItsOrder } from './drugOrderChanges'
@@ -113,11 +113,17 @@ export function layDrugOrders(stored: Orders, saved: Orders, courses: DrugCourse
 
 /**
  * Gives new orders the name by which the device knows them, and the moment at which they were given: as the server wants
- * it, not in the second in which an order of the drug has ended. That end may have been set, or moved, since.
+ * it, not in the second in which an order of the drug has ended.
  */
 export function withLocalUuids(before: Orders, after: Orders, courses: DrugCourses): Orders {
   const all = courses.everywhere(after)
-  const momentOf = (given: DrugOrderRecord) => (isStop(given) ? given.dateStopped : courses.momentOfEntry(given))
+  const momentOf = (given: DrugOrderRecord) => {
+    if (isStop(given)) return given.dateStopped
+    const moment = courses.momentOfEntry(given)
+    const isEnd = (order: DrugOrderRecord) =>
+      order !== given && isSameDrugAtServer(order, given) && courses.endOf(order) === Number(moment)
+    return all.some(isEnd) ? overAfter(moment) : moment
+  }
   const named = (order: DrugOrderRecord) =>
     before.includes(order) || (order.localUuid && order.dateActivated)
       ? order
@@ -127,13 +133,5 @@ export function withLocalUuids(before: Orders, after: Orders, courses: DrugCours
           dateActivated: order.dateActivated ?? momentOf(order),
         }
   const changed = (order: DrugOrderRecord) => all.find(({ uuid }) => uuid && uuid === changedBy(order))
-  const given = after.map(order => (order.uuid ? order : afterItsOrder(named(order), changed(order))))
-  const present = courses.everywhere(given)
-  const behindEnds = (order: DrugOrderRecord): DrugOrderRecord => {
-    const moment = dateOf(order.dateActivated)
-    const isEnd = (other: DrugOrderRecord) =>
-      other !== order && isSameDrugAtServer(other, order) && courses.endOf(other) === Number(moment)
-    return moment && present.some(isEnd) ? behindEnds({ ...order, dateActivated: overAfter(moment) }) : order
-  }
-  return given.map(order => (order.uuid || isStop(order) ? order : behindEnds(order)))
+  return after.map(order => (order.uuid ? order : afterItsOrder(named(order), changed(order))))
 }
