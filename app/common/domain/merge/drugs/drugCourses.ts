@@ -3,7 +3,7 @@ import type { DrugOrderName, DrugOrderRecord, EncounterTransaction } from '../..
 import { DateUtil } from '../../../util/dates/dateUtil'
 import { dateOf, lastSecondBefore, overAfter, wholeSecond } from '../../orders/drugs/drugTimes'
 import { drugOrdersOf } from '../../orders/drugs/savedOrders'
-import { changedBy, isStop } from './drugOrderChanges'
+import { changedBy, isNamed, isStop } from './drugOrderChanges'
 
 const DOSING = ['doseUnits', 'route', 'frequency', 'asNeeded', 'administrationInstructions', 'quantityUnits']
 
@@ -96,23 +96,22 @@ export class DrugCourses {
   }
 
   /** Whether two orders give one drug from the same moment on, as far as the server keeps that. */
-  startTogether(order: DrugOrderRecord, other: DrugOrderName): boolean {
+  startTogether(order: DrugOrderRecord, other: DrugOrderName, within = order.uuid ? MINUTE : SECOND): boolean {
     const startOf = ({ scheduledDate }: DrugOrderName) => scheduledDate || this.encounterDateTime
-    return (
-      isSameDrugAtServer(order, other) && isSameMoment(startOf(order), startOf(other), order.uuid ? MINUTE : SECOND)
-    )
+    return isSameDrugAtServer(order, other) && isSameMoment(startOf(order), startOf(other), within)
   }
 
   /**
    * The server works out an end for orders that name none. What it was told it may give back without the seconds, and
-   * an end at midnight as the end of that day.
+   * an end at midnight as the end of that day. An entry that names the order may put it off by less than a minute.
    */
   isRepeatedBy(order: DrugOrderRecord, newer: DrugOrderRecord): boolean {
-    const [within, end] = [order.uuid ? MINUTE : SECOND, dateOf(newer.autoExpireDate)]
+    const isChange = isNamed(order, changedBy(newer) ?? newer.replaces?.localUuid)
+    const [within, end] = [order.uuid && !isChange ? MINUTE : SECOND, dateOf(newer.autoExpireDate)]
     const isMidnight = end && Number(DateUtil.getDate(end)) === Number(end)
     const ends = order.uuid && isMidnight ? [end, DateUtil.addDays(end, 1)] : [end]
     const hasSameEnd = (order.uuid && !end) || ends.some(each => isSameMoment(order.autoExpireDate, each, within))
-    return Boolean(hasSameEnd) && this.startTogether(order, newer) && dosingOf(order) === dosingOf(newer)
+    return Boolean(hasSameEnd) && this.startTogether(order, newer, within) && dosingOf(order) === dosingOf(newer)
   }
 
   /** Whether two orders differ at most in how long the drug is taken. */

@@ -8,6 +8,7 @@ import { drugOrdersOf } from '../../orders/drugs/savedOrders'
 import type { SaveRefusal } from '../saveRefusal'
 import { refusedDrugOrders, withoutIdleDrugEnds } from './drugEnds'
 import { nameOnDevice, replacementOf, stopOf } from './drugOrderChanges'
+import { standingIn } from './drugOrderMerge'
 import { isGivenMeanwhile } from './givenMeanwhile'
 import { withPresentTimes } from './presentTimes'
 
@@ -369,6 +370,24 @@ describe('The time of a drug', () => {
     const other = save(again, inEncounter('yours', { ...tea(FIRST), drugNonCoded: 'Honey' }))
     const corrected = save(other, inEncounter('yours', replacementOf(shown, tea(YOURS))))
     expect(corrected[0]?.drugOrders?.map(({ dosingInstructions }) => dosingInstructions?.dose)).toContain(YOURS)
+  })
+
+  it('is put off with its refill, also by less than a minute', () => {
+    const note = (order: DrugOrderRecord, seconds: number) => ({
+      ...order,
+      scheduledDate: DateUtil.addSeconds(order.scheduledDate as Date, seconds),
+      commentToFulfiller: 'With milk',
+    })
+    const first = { ...tea(FIRST), scheduledDate: NOW }
+    const refill = { ...first, scheduledDate: DateUtil.addDays(NOW, 5) }
+    const before = sent(save([], { ...inEncounter('yours', first), drugOrders: [first, refill] }))
+    const [shown = {}, ahead = {}] = before.flatMap(drugOrdersOf)
+    const put = (seconds: number) => [
+      replacementOf(ahead, { ...refill, scheduledDate: DateUtil.addSeconds(refill.scheduledDate, seconds) }),
+      replacementOf(shown, note(first, seconds)),
+    ]
+    const after = save(before, { ...inEncounter('yours', first), drugOrders: put(30) })
+    expect(standingIn(after.flatMap(drugOrdersOf)).map(({ action }) => action)).toEqual(['REVISE', 'REVISE'])
   })
 
   it('ends before the refill that a colleague has made of the stopped order, which begins on its last day', () => {
