@@ -46,6 +46,8 @@ export class Life {
   /** By dice of its own, so that the other lives stay as they were. */
   private readonly elsewhere: Dice
   private readonly sendsElsewhere: number | undefined
+  /** All of it happens within a few minutes. */
+  private readonly isInHaste: boolean
 
   constructor(
     seed: number,
@@ -55,6 +57,7 @@ export class Life {
     this.dice = new Dice('life', seed)
     this.elsewhere = new Dice('another device', seed)
     this.sendsElsewhere = this.elsewhere.chance(0.25) ? this.elsewhere.number(1, STEPS - 4) : undefined
+    this.isInHaste = new Dice('haste', seed).chance(0.15)
     const person = { givenName: 'Asha', familyName: 'Lama', gender: 'F', ageInDays: 9000 } as const
     this.patientUuid = new Chart(this.server.hospital, { ...person, identifier: `LIF${seed}` }).patientUuid
     this.windows = [
@@ -69,12 +72,17 @@ export class Life {
     await this.device.synchronise()
     for (const place of [...this.windows, this.clerk]) await this.open(place)
     for (let step = 0; step < STEPS && this.findings.length === 0; step++) {
-      this.pass(this.dice.chance(0.1) ? this.dice.number(2, 30) * HOUR : this.dice.number(2, 20) * MINUTE)
+      this.pass(this.pause())
       if (step === this.sendsElsewhere) await this.hearOfOtherDevice()
       await this.step()
     }
     if (this.findings.length === 0) await this.recover()
     return this
+  }
+
+  private pause(): number {
+    if (this.isInHaste) return this.dice.number(1, 20) * SECOND
+    return this.dice.chance(0.1) ? this.dice.number(2, 30) * HOUR : this.dice.number(2, 20) * MINUTE
   }
 
   private async hearOfOtherDevice(): Promise<void> {
