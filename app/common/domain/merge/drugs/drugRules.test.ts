@@ -373,20 +373,17 @@ describe('The time of a drug', () => {
   })
 
   it('is put off with its refill, also by less than a minute', () => {
-    const note = (order: DrugOrderRecord, seconds: number) => ({
-      ...order,
-      scheduledDate: DateUtil.addSeconds(order.scheduledDate as Date, seconds),
-      commentToFulfiller: 'With milk',
+    const [first, refill] = [0, 5].map(days => ({ ...tea(FIRST), scheduledDate: DateUtil.addDays(NOW, days) }))
+    const before = sent(save([], anEncounter({ encounterUuid: 'yours', drugOrders: [first ?? {}, refill ?? {}] })))
+    const drugOrders = before.flatMap(drugOrdersOf).map((order, at) => {
+      const scheduledDate = DateUtil.addSeconds(order.scheduledDate as Date, 30)
+      return replacementOf(order, {
+        ...tea(FIRST),
+        scheduledDate,
+        ...(at === 0 && { commentToFulfiller: 'With milk' }),
+      })
     })
-    const first = { ...tea(FIRST), scheduledDate: NOW }
-    const refill = { ...first, scheduledDate: DateUtil.addDays(NOW, 5) }
-    const before = sent(save([], { ...inEncounter('yours', first), drugOrders: [first, refill] }))
-    const [shown = {}, ahead = {}] = before.flatMap(drugOrdersOf)
-    const put = (seconds: number) => [
-      replacementOf(ahead, { ...refill, scheduledDate: DateUtil.addSeconds(refill.scheduledDate, seconds) }),
-      replacementOf(shown, note(first, seconds)),
-    ]
-    const after = save(before, { ...inEncounter('yours', first), drugOrders: put(30) })
+    const after = save(before, anEncounter({ encounterUuid: 'yours', drugOrders }))
     expect(standingIn(after.flatMap(drugOrdersOf)).map(({ action }) => action)).toEqual(['REVISE', 'REVISE'])
   })
 
