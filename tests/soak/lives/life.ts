@@ -7,7 +7,7 @@ import { clock as serverClock } from '../../../sandbox/server/hospital/dates'
 import { Dice } from '../../../sandbox/server/hospital/seed'
 import type { TestDevice } from '../../device/testDevice'
 import type { Finding } from '../comparison'
-import { type Fact, factsOfEncounter } from '../facts'
+import { factsOfEncounter } from '../facts'
 import type { Change } from '../ledger'
 import { TROUBLES } from '../network'
 import { Clerk } from './clerk'
@@ -121,25 +121,30 @@ export class Life {
 
   private async open(place: Workplace, mayComeBack = false): Promise<void> {
     place.shownAt = this.expectations.now()
+    const stored = await this.storedEncounters()
     await place.open(mayComeBack && this.dice.chance(0.5))
     this.tell(`${this.nameOf(place)} opens ${place.encounterUuid}`)
-    const unseen = await this.unseenOn(place)
+    // A synchronisation may bring more, or replace some of it, meanwhile.
+    const [before, after] = [stored, await this.storedEncounters()].map(each => this.recordedOfLate(each))
+    const shown = this.textsIn(place.encounter ?? {})
+    const unseen = before?.filter(text => after?.includes(text) && !shown.includes(text)) ?? []
     if (unseen.length)
       this.findings.push({ harm: 'lost', text: `The ${this.nameOf(place)} is opened without ${unseen.join(', ')}` })
   }
 
-  /** What this login has recorded a moment ago, on whichever device, and a screen that was just opened doesn't show. */
-  private async unseenOn({ encounter }: Workplace): Promise<readonly string[]> {
+  /** What this login has recorded a moment ago, on whichever device. */
+  private recordedOfLate(stored: readonly EncounterTransaction[]): readonly string[] {
     const { currentProvider } = this.windows[0].prescriber.page.session
     const isRecent = ({ encounterDateTime, providers }: EncounterTransaction) =>
       providers?.[0]?.uuid === currentProvider?.uuid &&
       Math.abs(Number(DateUtil.now()) - Number(DateUtil.parse(encounterDateTime))) < HOUR / 2
-    const factsIn = (each: object) => factsOfEncounter({ ...(each as EncounterTransaction), drugOrders: [] })
-    // A test that both devices have ordered stands there once.
-    const textOf = ({ subject, change }: Fact) => / test .*/.exec(subject)?.[0] ?? String(change)
-    const shown = factsIn(encounter ?? {}).map(textOf)
-    const recent = (await this.storedEncounters()).filter(isRecent).flatMap(factsIn)
-    return recent.filter(fact => !shown.includes(textOf(fact))).map(({ subject, change }) => `${subject} ${change}`)
+    return stored.filter(isRecent).flatMap(each => this.textsIn(each))
+  }
+
+  /** A test that both devices have ordered stands on a screen once. */
+  private textsIn(encounter: object): readonly string[] {
+    const facts = factsOfEncounter({ ...(encounter as EncounterTransaction), drugOrders: [] })
+    return facts.map(({ subject, change }) => / test .*/.exec(subject)?.[0] ?? String(change))
   }
 
   private nameOf(place: Workplace): string {
