@@ -125,9 +125,9 @@ export class Life {
     await place.open(mayComeBack && this.dice.chance(0.5))
     this.tell(`${this.nameOf(place)} opens ${place.encounterUuid}`)
     // A synchronisation may bring more, or replace some of it, meanwhile.
-    const [before, after] = [stored, await this.storedEncounters()].map(each => this.recordedOfLate(each))
+    const still = this.recordedOfLate(await this.storedEncounters())
     const shown = this.textsIn(place.encounter ?? {})
-    const unseen = before?.filter(text => after?.includes(text) && !shown.includes(text)) ?? []
+    const unseen = this.recordedOfLate(stored).filter(text => still.includes(text) && !shown.includes(text))
     if (unseen.length)
       this.findings.push({ harm: 'lost', text: `The ${this.nameOf(place)} is opened without ${unseen.join(', ')}` })
   }
