@@ -408,6 +408,15 @@ const FACTS: Readonly<Record<string, readonly Fact[]>> = {
       ],
     ),
     [
+      'has a disposition by its code alone, which may be told with a name',
+      async ({ ask, save }) => {
+        const { mappings } = (await ask(`${V1}/concept/${conceptUuid('Admit Patient')}`)).data
+        const fates = ['ADMIT', 'ADMIT (Admit to a ward)'].map(code => fateOf(save({ disposition: { code } })))
+        return [mappings[0].display, await Promise.all(fates)]
+      },
+      ['org.openmrs.module.emrapi: ADMIT (Admit to a ward)', [TAKEN, expect.stringMatching(/^500 /)]],
+    ],
+    [
       'makes a cancelled disposition if none stands, and knows its note by the concept',
       async ({ save }) => {
         const first = await save({ disposition: { ...admitted, voided: true } })

@@ -1,5 +1,5 @@
 import type { ConceptRecord } from '../../../app/common/records/metadata'
-import { CODES, conceptByUuid, concepts, findConcept } from '../hospital/dictionary'
+import { CODES, conceptByUuid, concepts, conceptsCoded, findConcept } from '../hospital/dictionary'
 import { uuidOf } from '../hospital/seed'
 import { listed, Refusal, type Routes, represented } from '../http/answers'
 import { V1 } from '../http/paths'
@@ -12,11 +12,7 @@ export const conceptRoutes = (): Routes => ({
         request,
         concepts.filter(concept => concept.name.name.toLowerCase() === name.toLowerCase()),
       )
-    if (code)
-      return listed(
-        request,
-        concepts.filter(({ mappings }) => (mappings as { code: string }[]).some(mapping => mapping.code === code)),
-      )
+    if (code) return listed(request, conceptsCoded(code))
     return listed(
       request,
       concepts.filter(concept => concept.name.name.toLowerCase().includes((q ?? '').toLowerCase())),

@@ -24,13 +24,13 @@ it.each([
   expect(offeredIn(visit && new VisitSummary(visit), all).map(({ name }) => name)).toEqual(['Home Care', ...steps])
 })
 
-it('takes the code from the last mapping of its own source', () => {
-  const displays = ['org.openmrs.module.emrapi: OLD', 'org.openmrs.module.emrapi: ADMIT :x', 'other: 12']
-  const answers = [
-    { name: { name: 'Admit' }, mappings: displays.map(display => ({ display })) },
-    { name: { name: 'Wait' } },
-  ]
-  expect(new DispostionActionMapper().map(answers).map(({ code }) => code)).toEqual(['ADMIT', ''])
+it.each([
+  [['org.openmrs.module.emrapi: OLD', 'org.openmrs.module.emrapi: ADMIT :x', 'other: 12'], 'ADMIT'],
+  [['org.openmrs.module.emrapi: ADMIT (Admit: to a ward (any))'], 'ADMIT'],
+  [undefined, ''],
+])('takes the code from the last mapping of its own source, without its name: %j', (displays, code) => {
+  const mappings = displays?.map(display => ({ display }))
+  expect(new DispostionActionMapper().map([{ name: { name: 'Admit' }, mappings }])).toMatchObject([{ code }])
 })
 
 it('offers what can follow now, although her page stood open while she got a bed, went home and came back', async () => {
@@ -79,7 +79,7 @@ it('knows the steps of a stay where the server tells them in the language of the
   expect(offered.map(({ name }) => name)).toEqual(['Home Care (fr)', 'Admit Patient (fr)'])
 })
 
-async function withSaved(code: string, options?: Parameters<typeof aConsultation>[0]) {
+async function withSaved(action: string, options?: Parameters<typeof aConsultation>[0]) {
   const work = await aConsultation(options)
   const open = async () => {
     const board = await work.board('/disposition', DispositionController)
@@ -87,7 +87,7 @@ async function withSaved(code: string, options?: Parameters<typeof aConsultation
     return board
   }
   const first = await open()
-  first.choose(code)
+  first.choose(first.choices.value?.actions.find(({ name }) => name === action)?.code ?? null)
   first.writeNote('Ward 7')
   await work.save()
   const saved = async () => (await work.save().then(work.atServer)).map(({ disposition }) => disposition)
@@ -97,7 +97,7 @@ async function withSaved(code: string, options?: Parameters<typeof aConsultation
 it.each(['online', 'android'] as const)(
   'corrects the note, drops it with its choice, and cancels: %s',
   async platform => {
-    const { open, saved } = await withSaved('ADMIT', { platform })
+    const { open, saved } = await withSaved('Admit Patient', { platform })
     ;(await open()).writeNote('Ward 2')
     expect(await saved()).toEqual([['ADMIT', 'Disposition Note: Ward 2']])
     ;(await open()).choose('HOME')
@@ -110,7 +110,7 @@ it.each(['online', 'android'] as const)(
 )
 
 it('shows a saved action that is not on offer, and looking at it changes nothing', async () => {
-  const { open, saved } = await withSaved('DISCHARGE')
+  const { open, saved } = await withSaved('Discharge Patient')
   const board = await open()
   expect([board.dispositionActions.at(-1)?.name, board.dispositionNote]).toEqual(['Discharge Patient', 'Ward 7'])
   expect(await saved()).toEqual([['DISCHARGE', 'Disposition Note: Ward 7']])

@@ -13,6 +13,7 @@ export interface DispositionAction {
 interface Answer {
   readonly name: { readonly name: string }
   readonly names?: readonly ConceptName[]
+  /** Each reads "SOURCE: CODE", with " (NAME)" behind it where the code has a name. */
   readonly mappings?: readonly { readonly display: string }[]
 }
 
@@ -21,7 +22,7 @@ export class DispostionActionMapper {
     return answers.map(({ name, names, mappings = [] }) => {
       const pairs = mappings.map(({ display }) => display.split(':'))
       const code = pairs.findLast(([source]) => source === recordNames.emrapiConceptMappingSource)?.[1]
-      return { name: name.name, englishName: englishName(names), code: code?.trim() ?? '' }
+      return { name: name.name, englishName: englishName(names), code: code?.split(' (')[0]?.trim() ?? '' }
     })
   }
 }

@@ -13,6 +13,8 @@ export interface Definition {
   readonly answers?: readonly string[]
   readonly members?: readonly string[]
   readonly code?: string
+  /** Of the code, in the source that it is from. Not every code has one. */
+  readonly codeName?: string
 }
 
 export type Definitions = Readonly<Record<string, Definition>>

@@ -36,8 +36,14 @@ function namesOf(concept: string, short: string | undefined) {
   return [name(concept, 'FULLY_SPECIFIED'), ...(short ? [name(short, 'SHORT')] : [])]
 }
 
+/** With no more than the server tells of them unasked. */
+function mappingsOf(concept: string, { code, codeName }: Definition) {
+  const display = `${CODES}: ${code}${codeName ? ` (${codeName})` : ''}`
+  return code ? [{ uuid: uuidOf('mapping', concept), display }] : []
+}
+
 function build(name: string, definition: Definition): ConceptRecord {
-  const { normal = [], critical = [], absolute = [], code, conceptClass, description } = definition
+  const { normal = [], critical = [], absolute = [], conceptClass, description } = definition
   const names = namesOf(name, definition.short)
   return {
     uuid: conceptUuid(name),
@@ -53,7 +59,7 @@ function build(name: string, definition: Definition): ConceptRecord {
     descriptions: description
       ? [{ uuid: uuidOf('description', name), display: description, description, locale: 'en' }]
       : [],
-    mappings: code ? [{ display: `${CODES}: ${code}`, code, source: CODES }] : [],
+    mappings: mappingsOf(name, definition),
     answers: (definition.answers ?? []).map(conceptNamed),
     setMembers: (definition.members ?? []).map(conceptNamed),
     attributes: [],
@@ -91,4 +97,8 @@ export const concepts: readonly ConceptRecord[] = [...built.values()]
 const byUuid = new Map(concepts.map(concept => [concept.uuid, concept]))
 
 export const findConcept = (name: string): ConceptRecord | undefined => built.get(name)
+export const conceptsCoded = (code: string): readonly ConceptRecord[] =>
+  Object.keys(definitions)
+    .filter(name => definitions[name]?.code === code)
+    .map(conceptNamed)
 export const conceptByUuid = (uuid: string): ConceptRecord | undefined => byUuid.get(uuid)

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import type { NamedRecord } from '../../../../app/common/records/common'
 import type { DiagnosisRecord, EncounterTransaction, ObservationRecord } from '../../../../app/common/records/encounter'
-import { InvalidSubmission } from '../../http/answers'
+import { InvalidSubmission, Refusal } from '../../http/answers'
 import { momentOf, serverDate } from '../dates'
-import { conceptByUuid } from '../dictionary'
+import { conceptByUuid, conceptsCoded } from '../dictionary'
 import type { Habits } from '../habits'
 import { type Circumstances, conceptInEncounter, valueInEncounter } from './observationRecord'
 
@@ -207,6 +207,7 @@ export function layDisposition(
 ): Disposition {
   const before = stored?.voided ? null : stored
   if (!sent) return before ?? null
+  if (!conceptsCoded(String(sent.code)).length) throw new Refusal(500, `There is no disposition ${sent.code}`)
   const { existingObs = before?.existingObs ?? randomUUID(), additionalObs = [] } = sent
   const lay = habits.takesDispositionsByConcept ? layNotes : layObservations
   const notes = lay(
