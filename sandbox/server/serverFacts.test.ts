@@ -168,6 +168,14 @@ const FACTS: Readonly<Record<string, readonly Fact[]>> = {
       },
       [200, true],
     ],
+    [
+      'isn’t opened by a password with a colon, although it can be changed to one',
+      async ({ ask, logIn }) => {
+        const { status } = await ask(`${V1}/password`, { oldPassword: 'Doctor123', newPassword: 'Doctor:456' })
+        return [status, await logIn('doctor:Doctor:456')]
+      },
+      [200, [200, false]],
+    ],
     ['isn’t opened by a wrong password, which is no failure', ({ logIn }) => logIn('doctor:wrong'), [200, false]],
     [
       'of somebody who lacks a right forbids what needs it',

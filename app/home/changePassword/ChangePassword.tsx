@@ -27,15 +27,18 @@ const FIELDS = [
 
 const Form = observer(({ controller }: Parts) => {
   const translate = useTranslate()
-  const { loginInfo, passwordDoesNotMatch, username } = controller
-  const mismatch = passwordDoesNotMatch && translate('PASSWORD_DOESNOT_MATCH_WITH_NEW_PASSWORD')
+  const { hasColon, loginInfo, passwordDoesNotMatch, username } = controller
+  const errors: Partial<Record<keyof typeof loginInfo, string | false>> = {
+    newPassword: hasColon && translate('PASSWORD_WITH_COLON_KEY'),
+    confirmPassword: passwordDoesNotMatch && translate('PASSWORD_DOESNOT_MATCH_WITH_NEW_PASSWORD'),
+  }
   return (
     <ZkForm className="stack" onSubmit={() => controller.changePassword()}>
       <Field label={translate('LOGIN_LABEL_USERNAME_KEY')}>
         <Input value={username} autoComplete="username" />
       </Field>
       {FIELDS.map(({ name, label, placeholder, autoComplete }) => (
-        <Field key={name} label={translate(label)} required error={name === 'confirmPassword' && mismatch}>
+        <Field key={name} label={translate(label)} required error={errors[name]}>
           <Input
             type="password"
             required

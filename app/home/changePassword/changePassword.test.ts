@@ -22,6 +22,7 @@ it('sends a password that was typed twice alike, and then empties the form', asy
   const { controller, submit, server, messages } = await open()
   const password = () => server.hospital.accounts.find(({ username }) => username === 'nurse')?.password
   await submit({ ...typed, oldPassword: '' })
+  await submit({ ...typed, newPassword: 'Nurse:124', confirmPassword: 'Nurse:124' })
   await submit({ ...typed, confirmPassword: 'Nurse125' })
   expect([controller.passwordDoesNotMatch, server.journal.sentTo('/password')]).toEqual([true, []])
   await submit(typed)

@@ -37,9 +37,14 @@ export class ChangePasswordController {
     return this.services.session.currentUser?.username ?? ''
   }
 
+  /** At a login, the server reads a password up to its first colon. It takes one with a colon all the same. */
+  get hasColon(): boolean {
+    return this.loginInfo.newPassword.includes(':')
+  }
+
   async changePassword(): Promise<void> {
     const { oldPassword, newPassword, confirmPassword } = this.loginInfo
-    if (!oldPassword || !newPassword || !confirmPassword) return
+    if (!oldPassword || !newPassword || !confirmPassword || this.hasColon) return
     this.passwordDoesNotMatch = newPassword !== confirmPassword
     if (!this.passwordDoesNotMatch) await this.services.singleSubmit.run(() => this.send(oldPassword, newPassword))
   }

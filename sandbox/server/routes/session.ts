@@ -16,11 +16,10 @@ const open = [
   /^GET \/openmrs\/ws\/rest\/v1\/zanvikcore\/sql\/globalproperty$/,
 ]
 
-/** User name, and after the first colon the password, which a colon and the one-time password may follow. */
-function credentials(request: Request): [username: string, secret: string] {
+/** User name, password and one-time password, each up to the next colon. */
+function credentials(request: Request): readonly (string | undefined)[] {
   const [scheme, encoded = ''] = (request.req.header('Authorization') ?? '').split(' ')
-  const [username = '', ...rest] = scheme === 'Basic' ? Buffer.from(encoded, 'base64').toString('utf8').split(':') : []
-  return [username, rest.join(':')]
+  return scheme === 'Basic' ? Buffer.from(encoded, 'base64').toString('utf8').split(':') : []
 }
 
 const newIdentifier = () => randomUUID().replaceAll('-', '').toUpperCase()
@@ -40,18 +39,14 @@ function start(hospital: Hospital, request: Request, account: Account): Response
 }
 
 function logIn(hospital: Hospital, request: Request): Response {
-  const [username, secret] = credentials(request)
+  const [username, password, code] = credentials(request)
   if (!username) return request.json({ authenticated: hospital.sessions.has(getCookie(request, cookie) ?? '') })
   const account = accountNamed(hospital.accounts, username)
-  if (!account) return request.json({ authenticated: false })
-  if (!account.oneTimePassword)
-    return secret === account.password ? start(hospital, request, account) : request.json({ authenticated: false })
-  return logInWithCode(hospital, request, account, secret)
+  if (!account || password !== account.password) return request.json({ authenticated: false })
+  return account.oneTimePassword ? logInWithCode(hospital, request, account, code) : start(hospital, request, account)
 }
 
-function logInWithCode(hospital: Hospital, request: Request, account: Account, secret: string): Response {
-  const code = secret.startsWith(`${account.password}:`) ? secret.slice(account.password.length + 1) : undefined
-  if (code === undefined && secret !== account.password) return request.json({ authenticated: false })
+function logInWithCode(hospital: Hospital, request: Request, account: Account, code: string | undefined): Response {
   if (request.req.query('resendOTP') === 'true')
     return request.body(null, oneTimePasswordOf(hospital, account).resend())
   if (code === undefined) {
