@@ -1,6 +1,11 @@
 /** What only the files of a configuration can show: the app never hears of it. */
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { basename, join, sep } from 'node:path'
+import { clinicalConfig } from '../app/clinical/settings/fileKinds'
+import { medicationFile } from '../app/clinical/settings/medicationKinds'
+import { isRecord } from '../app/common/appFramework/settings/kinds'
+import { homeFileKinds } from '../app/home/fileKinds'
+import { registrationConfig } from '../app/registration/start/fileKinds'
 
 /** The files that are read without being named anywhere. */
 const READ_BY_NAME = [
@@ -11,6 +16,14 @@ const READ_BY_NAME = [
   /^i18n\/(clinical|home|offline|registration)\/locale_\w+\.json$/,
   /^forms\/[^/]+\.json$/,
 ]
+/** Where settings have names of ours, and which have their effect there. Those of an `app.json` stand in its `config`. */
+const SETTINGS = {
+  'apps/home/app.json': {},
+  'apps/home/offline-config.json': homeFileKinds['offline-config.json']?.keys ?? {},
+  'apps/registration/app.json': registrationConfig.keys,
+  'apps/clinical/app.json': clinicalConfig.keys,
+  'apps/clinical/medication.json': medicationFile.keys,
+}
 const TEXT = /\.(json|html|css|js|svg)$/
 
 type Files = ReadonlyMap<string, string>
@@ -29,20 +42,40 @@ const isRead = (path: string, files: Files) =>
   READ_BY_NAME.some(known => known.test(path)) ||
   [...files].some(([other, text]) => other !== path && text.includes(basename(path)))
 
-function isJson(text: string): boolean {
+interface JsonFile {
+  readonly path: string
+  readonly text: string
+  readonly content: Readonly<Record<string, unknown>>
+}
+
+function jsonIn([path, text]: readonly [string, string]): JsonFile[] {
+  if (!path.endsWith('.json')) return []
   try {
-    JSON.parse(text)
-    return true
+    const content = JSON.parse(text)
+    return isRecord(content) ? [{ path, text, content }] : []
   } catch {
-    return false
+    return []
   }
 }
 
 /** The server goes by what a form says of itself. */
-function otherwiseCalled([path, text]: readonly [string, string]): string[] {
-  const { name, version } = JSON.parse(text)
+function otherwiseCalled({ path, content: { name, version } }: JsonFile): string[] {
   const file = `forms/${String(name).replaceAll(' ', '_')}_${version}.json`
   return path === file ? [] : [`The form in ${path} is called "${name}", version ${version}.`]
+}
+
+/** Settings that this file has no use for, but another. */
+function misplacedIn({ path, content }: JsonFile): string[] {
+  const settings = path.endsWith('/app.json') ? content.config : content
+  const placesOf = (name: string) =>
+    Object.entries(SETTINGS).flatMap(([file, known]) => (Object.hasOwn(known, name) ? [file] : []))
+  if (!(path in SETTINGS) || !isRecord(settings)) return []
+  return Object.keys(settings).flatMap(name => {
+    const places = placesOf(name)
+    return places.length && !places.includes(path)
+      ? [`"${name}" has no effect in ${path}, only in ${places.join(' and ')}.`]
+      : []
+  })
 }
 
 /** Texts, and the signs between them. */
@@ -77,12 +110,41 @@ export function configurationRemarks(root: string): string[] {
     ...[...files.keys()].filter(path => !isRead(path, files)).map(path => `openmrs/${path}`),
     ...[...overrides.keys()].filter(path => !isOverlaid(path)).map(path => `override/openmrs/${path}`),
   ]
-  const records = [...files, ...overrides].filter(([path, text]) => path.endsWith('.json') && isJson(text))
-  return [
+  const records = [...files, ...overrides].flatMap(jsonIn)
+  const remarks = [
     ...unread.map(path => `Nothing reads ${path}.`),
-    ...records.filter(([path]) => path.startsWith('forms/')).flatMap(otherwiseCalled),
-    ...records.flatMap(([path, text]) =>
+    ...records.filter(({ path }) => path.startsWith('forms/')).flatMap(otherwiseCalled),
+    ...records.flatMap(({ path, text }) =>
       repeatedIn(text).map(name => `"${name}" stands twice in ${path}: only the last one counts.`),
     ),
+    ...records.flatMap(misplacedIn),
   ]
+  return [...new Set(remarks)]
+}
+
+/** Changes with every file. */
+function stateOf(root: string): string {
+  const paths = readdirSync(root, { recursive: true, encoding: 'utf8' })
+  return paths.map(path => `${path} ${statSync(join(root, path)).mtimeMs}`).join()
+}
+
+/**
+ * Answers at each call what is new since the last one. A watcher of the system's would go with the folder when another
+ * takes its place. What is still being written waits for the next call.
+ */
+export function newRemarks(root: string): () => string[] {
+  let [state, judged, remarks] = [stateOf(root), '', [] as string[]]
+  return () => {
+    const [earlier, known] = [state, remarks]
+    try {
+      state = stateOf(root)
+      if (state !== earlier || state === judged) return []
+      remarks = configurationRemarks(root)
+      judged = state
+      return remarks.filter(text => !known.includes(text))
+    } catch {
+      state = 'being replaced'
+      return []
+    }
+  }
 }

@@ -1,11 +1,12 @@
 /** Builds the app and serves it with a small hospital of its own: `npm start -- --port 8080 --patients 200`. */
-import { existsSync, watch } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
-import { createServer } from '../sandbox/server'
+import { BrokenFile } from '../app/common/util/brokenFile'
+import { createServer, type ServerOptions } from '../sandbox/server'
 import { addCases, cases } from '../sandbox/server/hospital/cases'
 import { buildAll } from './build'
-import { configurationRemarks } from './configurationRemarks'
+import { newRemarks } from './configurationRemarks'
 import { servedFolders } from './servedFolders'
 
 function fail(reason: string): never {
@@ -33,13 +34,14 @@ function wholeNumber(name: string, text: string, most: number): number {
     : fail(`--${name} takes a whole number up to ${most}, not "${text}".`)
 }
 
-let remarks: readonly string[] = []
-
-/** Files are read anew at each request, so what is wrong with them is said again after each change. */
-function remark(): void {
-  const earlier = remarks
-  remarks = configurationRemarks(configuration)
-  for (const text of remarks) if (!earlier.includes(text)) console.warn(text)
+/** Forms are read at once, other files when they are asked for. */
+function openServer(options: ServerOptions) {
+  try {
+    return createServer(options)
+  } catch (failure) {
+    if (failure instanceof BrokenFile) return fail(String(failure))
+    throw failure
+  }
 }
 
 const options = readOptions()
@@ -53,7 +55,7 @@ const opening = new Promise<void>(done => {
   open = done
 })
 // The port comes before the build, which would take the files from under a sandbox that is already running.
-const server = createServer({ patients, configuration, opening, ...servedFolders('dist') })
+const server = openServer({ patients, configuration, opening, ...servedFolders('dist') })
 addCases(server.hospital)
 const address = await server
   .listen(port)
@@ -92,9 +94,9 @@ A small hospital with ${patients} patients is open.
 
 Ctrl+C closes it.
 `)
+const remarks = newRemarks(configuration)
+const remark = () => {
+  for (const text of remarks()) console.warn(text)
+}
 remark()
-let soon: NodeJS.Timeout
-watch(configuration, { recursive: true }, () => {
-  clearTimeout(soon)
-  soon = setTimeout(remark, 500)
-})
+setInterval(remark, 1000)

@@ -5,6 +5,7 @@ import {
   isRecord,
   type Kind,
   listOf,
+  type Named,
   nameOf,
   number,
   numberLike,
@@ -24,12 +25,12 @@ import {
   type TreatmentSettings,
 } from '../../common/domain/orders/drugs/treatmentConfig'
 
-const named = listOf(record({ name: text }))
+const namedAs = (what: Named) => listOf(record({ name: nameOf(what) }))
 
 /** Of a unit that the app doesn't know, a week would count as a day. */
 const durationUnit: Kind = (value, reader, path) => {
   const isKnown = isRecord(value) && DURATION_UNITS.some(({ name }) => name === value.name)
-  record({ name: text, factor: number }, isKnown ? [] : ['factor'])(value, reader, path)
+  record({ name: nameOf('duration unit'), factor: number }, isKnown ? [] : ['factor'])(value, reader, path)
 }
 
 const fraction = numberLike('A number between 0 and 1', value => value > 0 && value < 1)
@@ -103,12 +104,24 @@ export const medicationTab = record<
   drugOrderHistoryConfig: history,
   hideBulkChangeDurationButton: yesNo,
   doseFractions: listOf(record({ value: fraction, label: text })),
-  doseUnits: named,
-  routes: named,
-  frequencies: listOf(record({ name: text, frequencyPerDay: number })),
+  doseUnits: namedAs('dose unit'),
+  routes: namedAs('route'),
+  frequencies: listOf(record({ name: nameOf('frequency'), frequencyPerDay: number })),
   durationUnits: listOf(durationUnit),
-  dosingInstructions: named,
-  dispensingUnits: named,
+  dosingInstructions: listOf(record({ name: text })),
+  dispensingUnits: namedAs('dispensing unit'),
 })
 
-export const medicationFile = record({ commonConfig: medicationTab, tabConfig: byName(medicationTab) })
+/** Has its effect in a tab only. */
+const inTab = ({ keys }: Kind): Kind =>
+  Object.assign<Kind, Pick<Kind, 'keys'>>(
+    (_, reader, path) => reader.unread(`"${path.at(-1)}" belongs in a tab of "tabConfig"`, path.slice(0, -1)),
+    { keys },
+  )
+const ofTabs = { inputOptionsConfig: inTab(inputOptions), drugOrderHistoryConfig: inTab(history) }
+
+export const medicationFile = record({
+  commonConfig: record({ ...medicationTab.keys, ...ofTabs }),
+  tabConfig: byName(medicationTab),
+  ...ofTabs,
+})

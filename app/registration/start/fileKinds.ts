@@ -57,6 +57,7 @@ export const registrationConfig = record({
   fieldValidation: byNameOf('field', record({ pattern, errorMessage: text })),
   showSaveConfirmDialog: yesNo,
   defaultVisitType: nameOf('visit type'),
+  diagnosisStatus: text,
   afterVisitSaveForwardUrl: ofPatient,
   patientSearch: record({
     searchByPatientIdentifier: yesNo,

@@ -1,4 +1,6 @@
+import { groupBy } from '../../../app/common/util/groupBy'
 import { conceptNamed, concepts } from '../hospital/dictionary'
+import { daysIn, frequencies, medicines, routes, units } from '../hospital/dictionary/medicines'
 import type { Hospital } from '../hospital/hospital'
 import { locations } from '../hospital/locations'
 import { addressLevels } from '../hospital/places'
@@ -43,6 +45,14 @@ export function inventoryOf({ accounts, properties }: Hospital): string {
       [name, ...sources.map(({ prefix }) => prefix)].join(', '),
     ),
     'Queries that list patients': Object.keys(properties).filter(name => name.includes('sqlSearch')),
+    'Drugs, by their concepts': [...groupBy(medicines, ({ concept }) => concept)].map(
+      ([concept, drugs]) => `${concept}: ${namesOf(drugs).join(', ')}`,
+    ),
+    'Units of doses': units.dose,
+    'Units that are dispensed': units.dispensing,
+    'Units of time': Object.keys(daysIn),
+    Routes: routes,
+    Frequencies: namesOf(frequencies),
     'Order types': namesOf(orderTypes),
     'Visit types': namesOf(visitTypes),
     'Login locations': namesOf(locations),

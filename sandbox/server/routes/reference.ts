@@ -1,5 +1,5 @@
 import { findConcept } from '../hospital/dictionary'
-import { frequencies, instructions, medicines, units } from '../hospital/dictionary/medicines'
+import { frequencies, instructions, medicines, routes, units } from '../hospital/dictionary/medicines'
 import type { Hospital } from '../hospital/hospital'
 import { locations } from '../hospital/locations'
 import {
@@ -20,7 +20,7 @@ const uuidsByName = (types: readonly { readonly name: string; readonly uuid: str
 
 const drugOrderConfiguration = () => ({
   doseUnits: named(units.dose),
-  routes: named(['Oral', 'Intramuscular', 'Intravenous', 'Subcutaneous', 'Inhalation', 'Topical']),
+  routes: named(routes),
   durationUnits: named(units.duration),
   dispensingUnits: named(units.dispensing),
   dosingInstructions: named(instructions),

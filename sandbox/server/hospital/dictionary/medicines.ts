@@ -74,6 +74,7 @@ export const units = {
   duration: ['Day(s)', 'Week(s)', 'Month(s)'],
   dispensing: ['Tablet(s)', 'Capsule(s)', 'Bottle', 'Tube', 'Vial', 'Sachet', 'Inhaler'],
 } as const
+export const routes = ['Oral', 'Intramuscular', 'Intravenous', 'Subcutaneous', 'Inhalation', 'Topical'] as const
 export const instructions = [
   'Before meals',
   'Empty stomach',
@@ -93,6 +94,7 @@ export const medicineConcepts = {
   'Other Medicine': answer('Drug'),
   'Dosage Frequency': coded(frequencies.map(({ name }) => name)),
   'Dosage Instructions': coded(instructions),
+  'Units of Time': set(Object.keys(daysIn)),
   'Stopped Order Reason': coded([
     'Side effects',
     'Allergic reaction',
