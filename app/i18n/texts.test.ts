@@ -20,12 +20,12 @@ const OTHER_NAMES = [
   'UNABLE_TO_GET_PROVIDER_DATA',
   'RESTWS_V1',
 ]
-/** Shared code holds a few keys that one page alone shows. */
-const SHOWN_ONLY_ON: Readonly<Record<string, string>> = {
-  LOGIN_LABEL: 'home',
-  NO_DISPOSTIONS: 'clinical',
-  MEDICATION_ALREADY_ACTIVE: 'clinical',
-  MEDICATION_CHANGED: 'clinical',
+/** Shared code holds a few keys that only these pages show. */
+const SHOWN_ONLY_ON: Readonly<Record<string, readonly string[]>> = {
+  LOGIN_LABEL: ['home'],
+  NO_DISPOSTIONS: ['clinical'],
+  MEDICATION_ALREADY_ACTIVE: ['clinical', 'home'],
+  MEDICATION_CHANGED: ['clinical'],
 }
 /** These pages carry the code for records along with the services, but show none of them. */
 const WITHOUT_RECORDS = ['home', 'offline']
@@ -44,7 +44,7 @@ function codeOf(file: string, seen = new Map<string, string>()): Map<string, str
 
 function isShownOn(page: string, key: string): boolean {
   const [, only] = Object.entries(SHOWN_ONLY_ON).find(([start]) => key.startsWith(start)) ?? []
-  return !OTHER_NAMES.includes(key) && (only ?? page) === page
+  return !OTHER_NAMES.includes(key) && (only ?? [page]).includes(page)
 }
 
 const textsOf = (page: string, file = 'locale_en.json'): Record<string, string> =>

@@ -39,13 +39,18 @@ const Refused = ({ patients }: { patients: readonly RefusedPatient[] }) => {
   return (
     <Notice kind="bad">
       <p>{translate('RECORDS_REFUSED_KEY')}</p>
-      <ul>
-        {patients.map(({ uuid, name, identifier, address }) => (
+      <ul className="refused">
+        {patients.map(({ uuid, name, identifier, address, reasons }) => (
           <li key={uuid}>
             <a href={address}>
               <bdi>{name || translate('REFUSED_PATIENT_GONE_KEY')}</bdi>
               {identifier && ` (${identifier})`}
             </a>
+            {reasons.map(reason => (
+              <p key={reason} className="soft">
+                {translate(reason)}
+              </p>
+            ))}
           </li>
         ))}
       </ul>

@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { aDevice, DATABASE, type TestDevice } from '../../../tests/device/testDevice'
+import type { PushEvent } from '../../common/offline/queue/pushEvent'
 import { anEncounter, aPatient } from '../../common/records/testRecords'
 import type { HomeServices } from '../homeServices'
 import { ErrorLogController } from './errorLogController'
@@ -42,21 +43,24 @@ it('tells of each patient of whom the server refuses a record, although the log 
   await device.store.insertEncounterData(anEncounter({ encounterUuid: 'of nobody', patientUuid: 'voided' }))
   await device.store.insertEncounterData(anEncounter({ encounterUuid: 'without her', patientUuid: registered.uuid }))
   const encounter = { type: 'encounter', encounterUuid: 'refused', dbName: DATABASE } as const
-  for (const event of [
-    encounter,
-    { ...encounter, encounterUuid: 'of nobody' },
-    { url: '/patientprofile/', patientUuid: registered.uuid, dbName: DATABASE },
-    { ...encounter, encounterUuid: 'without her' },
-    { ...encounter, dbName: 'Ward_db' },
-    { type: 'Error', uuid: 'log', dbName: DATABASE } as const,
-  ])
-    await services.eventQueue.addToErrorQueue(event)
+  const refusals: readonly [event: PushEvent, refusal?: string][] = [
+    [encounter, 'Drug is retired'],
+    [{ ...encounter, encounterUuid: 'of nobody' }],
+    [{ ...encounter, encounterUuid: 'without her' }, 'Dose is missing'],
+    [{ url: '/patientprofile/', patientUuid: registered.uuid, dbName: DATABASE }, 'Number is taken'],
+    [{ ...encounter, encounterUuid: 'without her' }, 'Dose is missing'],
+    [{ ...encounter, dbName: 'Ward_db' }],
+    [{ type: 'Error', uuid: 'log', dbName: DATABASE }],
+  ]
+  const { eventQueue } = services
+  for (const [event, refusal] of refusals)
+    await eventQueue.remember(await eventQueue.addToErrorQueue(event), { refusal })
   await controller.errors.run()
   const { isMoreElsewhere, patients = [] } = controller.errors.value?.refused ?? {}
   expect(isMoreElsewhere).toBe(true)
-  expect(patients.map(({ identifier, address }) => [identifier, address])).toEqual([
-    ['ZAN1', `../clinical/index.html#/default/patient/${seen.uuid}/dashboard`],
+  expect(patients.map(({ identifier, address, reasons }) => [identifier, address, ...reasons])).toEqual([
+    ['ZAN1', `../clinical/index.html#/default/patient/${seen.uuid}/dashboard`, 'Drug is retired'],
     [undefined, '../clinical/index.html#/default/patient/voided/dashboard'],
-    ['ZAN2', `../registration/index.html#/patient/${registered.uuid}`],
+    ['ZAN2', `../registration/index.html#/patient/${registered.uuid}`, 'Dose is missing', 'Number is taken'],
   ])
 })

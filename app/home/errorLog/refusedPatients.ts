@@ -11,6 +11,8 @@ export interface RefusedPatient {
   readonly identifier?: string | null
   /** Where what was refused can be looked at and changed. */
   readonly address: string
+  /** What the server has said last of each refused record, where it had words for it. */
+  readonly reasons: readonly string[]
 }
 
 type Services = Pick<HomeServices, 'androidDbService' | 'eventQueue' | 'offlineDbService' | 'offlineService'>
@@ -33,22 +35,23 @@ export interface Refused {
 export async function refusedPatients(services: Services): Promise<Refused> {
   const store = storeOf(services)
   const refused = await services.eventQueue.getRefused()
-  const here = refused.filter(({ dbName }) => dbName === store.getCurrentDbName())
+  const here = refused.filter(({ data }) => data.dbName === store.getCurrentDbName())
   const patients = new Map<string, RefusedPatient>()
-  for (const event of here) {
+  for (const { data: event, refusal = [] } of here) {
     const uuid = await patientOf(event, services)
-    if (!uuid || (patients.has(uuid) && event.type === 'encounter')) continue
-    const patient = (await store.getPatientByUuid(uuid))?.patient
-    const { givenName, familyName } = patient?.person.names?.[0] ?? {}
-    const name = [givenName, familyName].filter(Boolean).join(' ')
-    patients.set(uuid, {
-      uuid,
-      name,
-      identifier: patient && identifierText(patient),
-      address: pageOf(event, uuid),
-    })
+    if (!uuid) continue
+    const known = patients.get(uuid)
+    const shown = known && event.type === 'encounter' ? known : await lookUp(event, uuid, services)
+    patients.set(uuid, { ...shown, reasons: [...new Set([known?.reasons ?? [], refusal].flat())] })
   }
   return { patients: [...patients.values()], isMoreElsewhere: here.length < refused.length }
+}
+
+async function lookUp(event: PushEvent, uuid: string, services: Services): Promise<Omit<RefusedPatient, 'reasons'>> {
+  const patient = (await storeOf(services).getPatientByUuid(uuid))?.patient
+  const { givenName, familyName } = patient?.person.names?.[0] ?? {}
+  const name = [givenName, familyName].filter(Boolean).join(' ')
+  return { uuid, name, identifier: patient && identifierText(patient), address: pageOf(event, uuid) }
 }
 
 async function patientOf(event: PushEvent, services: Services): Promise<string | undefined> {

@@ -69,7 +69,11 @@ describe('tubes', () => {
   it('moves an event to the error queue as a new item that keeps its history, and its successor behind it', async () => {
     const item = await queue.addToEventQueue(encounter('a'))
     await queue.consumeFromEventQueue()
-    const history = { met: { forbidden: 1 }, posted: { orders: [{ concept: { uuid: 'smear' } }] } }
+    const history = {
+      met: { forbidden: 1 },
+      refusal: 'Drug is retired',
+      posted: { orders: [{ concept: { uuid: 'smear' } }] },
+    }
     await queue.remember(item, history)
     const successor = await queue.addToEventQueue(encounter('a'))
     await queue.addToEventQueue(encounter('a', 'Ward_db'))

@@ -73,17 +73,16 @@ export class EventQueue implements PushQueue {
 
   moveToErrorQueue(item: QueueItem): Promise<QueueItem> {
     return this.database.change(async items => {
-      const { data, posted, taken, met } = (await items.get(item.id)) ?? item
+      const { data, posted, taken, met, refusal } = (await items.get(item.id)) ?? item
       await items.delete(item.id)
-      return items.add(rowOf(data, { tube: 'error_queue', posted, taken, met }))
+      return items.add(rowOf(data, { tube: 'error_queue', posted, taken, met, refusal }))
     })
   }
 
-  async getRefused(): Promise<readonly PushEvent[]> {
-    const refused = (await this.database.read(items => items.all())).filter(
-      item => item.tube === 'error_queue' || (item.met?.forbidden ?? 0) > 1,
+  async getRefused(): Promise<readonly QueueItem[]> {
+    return (await this.database.read(items => items.all())).filter(
+      ({ data, met, tube }) => data.type !== 'Error' && (tube === 'error_queue' || (met?.forbidden ?? 0) > 1),
     )
-    return refused.map(({ data }) => data).filter(({ type }) => type !== 'Error')
   }
 
   remember({ id }: ItemId, history: PostHistory): Promise<unknown> {

@@ -35,6 +35,8 @@ export interface PostHistory {
   readonly taken?: EncounterTransaction
   /** How often it has met each trouble that may concern all records: "forbidden" or "dropped". */
   readonly met?: Readonly<Record<string, number>>
+  /** Why the server has refused it the last time, in words for people. */
+  readonly refusal?: string
 }
 
 export interface QueueItem extends PostHistory {
@@ -69,8 +71,8 @@ export interface PushQueue {
   peekBehind(item: QueueItem): Promise<QueueItem | undefined>
   /** Puts the item's event on the error queue and takes the item away, in one step. */
   moveToErrorQueue(item: QueueItem): Promise<QueueItem>
-  /** The events of records that the server has refused, in any database. They are tried again with every push. */
-  getRefused(): Promise<readonly PushEvent[]>
+  /** The items of records that the server has refused, in any database. They are tried again with every push. */
+  getRefused(): Promise<readonly QueueItem[]>
   /** Keeps it with the reserved item, safe from any crash. The item's time to run begins anew. */
   remember(item: Pick<QueueItem, 'id'>, history: PostHistory): Promise<unknown>
 

@@ -16,6 +16,7 @@ it.each<[status: number, data: unknown, outcome: string | undefined, url?: strin
   [500, '', UNEXPECTED],
   [500, withMessage('[null]'), UNEXPECTED],
   [500, withMessage('java.lang.NullPointerException'), UNEXPECTED],
+  [500, withMessage('<html xmlns="http://www.w3.org/1999/xhtml"> Out of memory'), UNEXPECTED],
   [
     500,
     withMessage(

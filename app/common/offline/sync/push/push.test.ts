@@ -801,7 +801,10 @@ describe.each(platforms)('the push on %s', platform => {
 
       for (const _ of ['once', 'again']) expect([await page.offlinePush(), await waiting()]).toEqual(['failed', [0, 1]])
       expect([atServer()?.patientUuid, standing(atServer()).observations]).toEqual([heir, ['Cough', 90]])
-      expect([atServer('new'), (await page.eventQueue.getRefused()).length]).toEqual([undefined, 1])
+      expect([atServer('new'), await page.eventQueue.getRefused()]).toMatchObject([
+        undefined,
+        [{ refusal: 'The patient has been deleted at the server, so this was not sent' }],
+      ])
       expect(sent('log')[0]?.body).toMatchObject({ requestPayload: expect.objectContaining({ encounterUuid: 'new' }) })
 
       server.hospital.changePatient(patient)
@@ -824,6 +827,23 @@ describe.each(platforms)('the push on %s', platform => {
       expect(told().join()).not.toContain('Drug is retired')
       expect([sent('zanvikencounter').length, sent('log').length]).toEqual([1, 1])
       expect(await waiting()).toEqual([3, 1])
+    })
+
+    it('keeps what the server has said of it last, in short', async () => {
+      await consult({})
+      const message = `Dose is too high ${'for a child '.repeat(100)}`
+      const answers: readonly [status: number, body: string | object, refusal: unknown][] = [
+        [500, { error: { message: 'APIException: Drug is retired' } }, 'Drug is retired'],
+        [502, '<html>A gateway says: back soon</html>', 'Drug is retired'],
+        [400, { error: { message } }, expect.stringMatching(/^Dose is too high .{200,280} (for|a|child)…$/)],
+        [500, '<html>Out of memory</html>', undefined],
+      ]
+      for (const [status, body, refusal] of answers) {
+        const mend = server.faults.add({ request: ENCOUNTERS, status, body })
+        await page.offlinePush()
+        mend()
+        expect((await page.eventQueue.getRefused()).map(item => item.refusal)).toEqual([refusal])
+      }
     })
 
     it('is logged with what was sent, unless it is an error log; one of those that stops the run makes it no success', async () => {

@@ -1,4 +1,5 @@
-import { failureStatus, HttpFailure, NO_ANSWER } from '../../../page/http/http'
+import { failureStatus, HttpFailure, isWithoutAnswer, NO_ANSWER } from '../../../page/http/http'
+import { refusalInWords } from '../../../page/http/httpErrors'
 import type { SyncResult } from '../../../records/sync'
 import { diagnosticLog } from '../../../util/diagnosticLog'
 import type { QueueItem } from '../../queue/pushEvent'
@@ -6,6 +7,7 @@ import type { Database } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
 import { worstOf } from '../syncOutcome'
 import { CONSEQUENCES, isErrorLog, type Reason, reasonOf } from './consequences'
+import { DeletedAtServer } from './deletedAtServer'
 import { EncounterSender } from './encounterSender'
 import type { PushServices } from './pushServices'
 import { sendErrorLog } from './sendErrorLog'
@@ -13,6 +15,11 @@ import { sendPatient } from './sendPatient'
 
 /** On a network that hangs the run has waited long enough by then. */
 const SHORT_PATIENCE = 10_000
+/** Of what the server says of a record, a person reads a sentence or two. */
+const LONGEST_REFUSAL = 300
+
+const shortened = (text: string | undefined) =>
+  text && text.length > LONGEST_REFUSAL ? `${text.slice(0, LONGEST_REFUSAL).replace(/\s+\S*$/, '')}…` : text
 
 /** One walk through both queues, first through what failed before. Each item is met once, however it ends. */
 export class PushRun {
@@ -104,11 +111,20 @@ export class PushRun {
     const { eventQueue } = this.services
     const { isLogged, record, run } = CONSEQUENCES[reason]
     const isKept = isLogged && !isErrorLog(item) && (await this.log(item, failure, reason))
+    if (isLogged && !isErrorLog(item) && !isWithoutAnswer(failure)) await this.rememberRefusal(item, failure)
     this.isStopped = run === 'ends' || (run === 'endsOnce' && (await this.concernsAll(item, reason)))
     // Nobody would learn of what neither the queue nor the log has.
     if (record === 'isGivenUp' && isKept) return eventQueue.removeFromQueue(item)
     const isBehind = record === 'stays' || item.tube === 'error_queue'
     return isBehind ? eventQueue.releaseFromQueue(item) : eventQueue.moveToErrorQueue(item)
+  }
+
+  /** The row of the error log is gone as soon as the server has it. The record may wait for much longer. */
+  private async rememberRefusal(item: QueueItem, failure: unknown): Promise<void> {
+    const { constants, eventQueue } = this.services
+    const said = failure instanceof HttpFailure ? refusalInWords(failure, constants) : undefined
+    const refusal = failure instanceof DeletedAtServer ? String(failure.data) : shortened(said)
+    if (refusal !== item.refusal) await eventQueue.remember(item, { refusal })
   }
 
   /** Of what is dropped on the way the log only names the record, or it would be dropped too. */
