@@ -4,6 +4,7 @@ import { DrugOrderViewModel } from '../../common/domain/orders/drugs/drugOrderVi
 import type { DrugPlan } from '../../common/domain/orders/drugs/drugPlan'
 import { isSameOrder, readsAsSameDrug } from '../../common/domain/orders/drugs/identity'
 import { quantityOf } from '../../common/domain/orders/drugs/lineArithmetic'
+import { NOT_STOPPED } from '../../common/domain/orders/drugs/lineCopies'
 import { planOf, TabBucket, waitsForPush } from '../../common/domain/orders/drugs/prescriptions'
 import { runOutSince } from '../../common/domain/orders/drugs/savedOrders'
 import type { TreatmentConfig } from '../../common/domain/orders/drugs/treatmentConfig'
@@ -34,10 +35,8 @@ function ordersToGoBy({ activeDrugOrders, consultation }: TreatmentInputs): read
 }
 
 const KEPT = {
+  ...NOT_STOPPED,
   mark: 'kept',
-  dateStopped: null,
-  orderReasonConcept: null,
-  orderReasonText: null,
   stoppedWith: undefined,
 } satisfies Partial<DrugOrderViewModel>
 

@@ -58,8 +58,6 @@ export interface DrugOrderRecord extends OrderRecord, DrugOrderName {
   readonly follows?: string | null
   /** In a save, on a stop: the names of the drug orders that its screen has shown. Neither stored nor posted. */
   readonly shown?: readonly (string | undefined)[]
-  /** On a device: somebody has stopped it on a later day, before it was sent. The server is not told. */
-  readonly isCutShort?: boolean
   /** Read on a device: the server refuses it because of what others have done with the drug. Never stored. */
   readonly isRefused?: boolean
   readonly dosingInstructions?: { readonly dose?: number | string | null; readonly [field: string]: unknown } | null

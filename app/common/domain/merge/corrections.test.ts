@@ -79,7 +79,7 @@ async function aScreen(first: Partial<EncounterDraft>) {
     await download()
     expect([read(server.hospital.encounters.find(encounterUuid)), read(await onDevice())]).toEqual([expected, expected])
     expect(JSON.stringify(server.journal.sentTo('zanvikencounter'))).not.toMatch(
-      /"replaces"|"shown"|isCutShort|localUuid|observationFates/,
+      /"replaces"|"shown"|localUuid|observationFates/,
     )
   }
   return { encounterUuid, shown, save, onDevice, expectEverywhere }

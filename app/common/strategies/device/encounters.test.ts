@@ -153,7 +153,9 @@ describe.each(platforms)('encounters on %s', platform => {
     const stop = stopOf(shown, { dateStopped: NOW, scheduledDate: NOW })
     const { data } = await services.encounterService.create(draft({ drugOrders: [{ drugNonCoded: 'Milk' }, stop] }))
     expect(data.drugOrders).toMatchObject([{ drugNonCoded: 'Milk' }])
-    expect((await storedAs(earlier.data.encounterUuid)).drugOrders).toMatchObject([{ isCutShort: true }])
+    expect((await storedAs(earlier.data.encounterUuid)).drugOrders).toMatchObject([
+      { dosingInstructions: { administrationInstructions: '{"stopped":true}' } },
+    ])
   })
 
   it('are found while they are active, and not for entries that are dated back', async () => {

@@ -1,11 +1,12 @@
 import type { NamedRecord } from '../../../records/common'
 import type { DrugOrderName, DrugOrderRecord, EncounterTransaction } from '../../../records/encounter'
 import { DateUtil } from '../../../util/dates/dateUtil'
+import { saidInWords, withStop } from '../../orders/drugs/administration'
 import { dateOf, lastSecondBefore, overAfter, wholeSecond } from '../../orders/drugs/drugTimes'
 import { drugOrdersOf } from '../../orders/drugs/savedOrders'
 import { changedBy, isNamed, isStop } from './drugOrderChanges'
 
-const DOSING = ['doseUnits', 'route', 'frequency', 'asNeeded', 'administrationInstructions', 'quantityUnits']
+const DOSING = ['doseUnits', 'route', 'frequency', 'asNeeded', 'quantityUnits']
 
 const timeOf = (value: unknown) => dateOf(value)?.getTime()
 
@@ -25,9 +26,10 @@ export const isSameDrugAtServer = (one: DrugOrderName, other: DrugOrderName) =>
   Boolean(drugOf(one)) && drugOf(one) === drugOf(other)
 
 /** What the patient is to take each time, however the server writes it. */
-function doseOf({ dosingInstructions: dosing, commentToFulfiller }: DrugOrderRecord): string {
+function doseOf(order: DrugOrderRecord): string {
+  const { dosingInstructions: dosing, commentToFulfiller } = order
   const texts = [commentToFulfiller, ...DOSING.map(field => dosing?.[field])].map(text => text || null)
-  return JSON.stringify([Number(dosing?.dose) || 0, texts])
+  return JSON.stringify([Number(dosing?.dose) || 0, texts, saidInWords(order)])
 }
 
 /** That, for how long, and how much is handed out for it. */
@@ -131,11 +133,15 @@ export class DrugCourses {
     return this.overlap(one, other) && DateUtil.isSameDate(this.spanOf(one).start, this.spanOf(other).start)
   }
 
-  /** The order as it stands when it is stopped at that moment; nothing when that is not after its first day. */
-  cutShort(order: DrugOrderRecord, moment: unknown): DrugOrderRecord | undefined {
-    const [end, { start, stop }] = [dateOf(moment), this.spanOf(order)]
-    if (!end || Number(end) < start || DateUtil.isSameDate(end, start)) return undefined
-    return Number(end) < stop ? { ...order, autoExpireDate: lastSecondBefore(end), isCutShort: true } : order
+  /**
+   * The order as it tells of its stop by itself; nothing when it has not begun by then, or was a slip: that is stopped on
+   * its first day, and nobody says why.
+   */
+  cutShort(order: DrugOrderRecord, stop: DrugOrderRecord): DrugOrderRecord | undefined {
+    const [end, { start, stop: last }] = [dateOf(stop.dateStopped), this.spanOf(order)]
+    const isSlip = DateUtil.isSameDate(end, start) && !stop.orderReasonConcept && !stop.orderReasonText
+    if (!end || Number(end) <= start || isSlip) return undefined
+    return Number(end) < last ? withStop({ ...order, autoExpireDate: lastSecondBefore(end) }, stop) : order
   }
 
   /** The order as it gives way to one that begins on its last day, as on a screen that shows both. */

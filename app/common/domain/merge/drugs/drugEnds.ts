@@ -1,6 +1,6 @@
 import type { DrugOrderRecord, EncounterTransaction } from '../../../records/encounter'
 import { DateUtil } from '../../../util/dates/dateUtil'
-import { giveSameDose } from '../../orders/drugs/administration'
+import { endsByStop, giveSameDose } from '../../orders/drugs/administration'
 import { dateOf } from '../../orders/drugs/drugTimes'
 import { DrugCourses } from './drugCourses'
 import { changedBy, isNamed, isStop } from './drugOrderChanges'
@@ -13,8 +13,7 @@ type Refused = readonly DrugOrderRecord['localUuid'][]
 const isPast = (date: unknown) => Number(dateOf(date) ?? Number.POSITIVE_INFINITY) <= Number(DateUtil.now())
 
 /** Whether somebody has stopped the drug by this order. One that has only run out tells of what was taken. */
-const hasStopped = (order: DrugOrderRecord) =>
-  isStop(order) || Boolean(order.isCutShort && isPast(order.autoExpireDate))
+const hasStopped = (order: DrugOrderRecord) => isStop(order) || (endsByStop(order) && isPast(order.autoExpireDate))
 
 /**
  * The order that this unsent one revises or stops, when that has run out before the server heard of it. The server takes a
@@ -63,7 +62,9 @@ function clashingWith(own: Orders, courses: DrugCourses): Orders {
     const before = isStop(order) ? undefined : all.find(each => isNamed(each, order.follows))
     const change = changeOf(all, before?.uuid)
     const isDecidedHere = change && (own.includes(change) || (isStop(change) && !change.uuid))
-    if (!before || isDecidedHere || latest(all, before)?.isCutShort) return false
+    if (!before || isDecidedHere) return false
+    const last = latest(all, before)
+    if (last && endsByStop(last)) return Boolean(last.uuid && !last.localUuid)
     const fate = presentlyBefore(order, all)
     if (!fate) return true
     return fate.uuid ? giveSameDose(order, before) && !giveSameDose(order, fate) : clashes(fate)

@@ -65,8 +65,8 @@ function afterStop(
   if (entry.isRefused && !target.uuid) return withoutOrder(orders, target)
   if (isStop(target)) return orders
   if (target.uuid) return [...orders, { ...stop, previousOrderUuid: target.uuid }]
-  // Withdrawing it would also take away the days on which it is taken.
-  const shortened = courses.cutShort(target, stop.dateStopped)
+  // Withdrawing it would also take away the time for which it was taken.
+  const shortened = courses.cutShort(target, stop)
   if (shortened) return orders.map(order => (order === target ? shortened : order))
   const { previousOrderUuid, localUuid } = target
   const others = withoutOrder(orders, target)

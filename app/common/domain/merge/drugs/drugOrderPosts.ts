@@ -15,10 +15,7 @@ const timeOf = (value: unknown) => Number(dateOf(value) ?? 0)
  * It would also begin when it arrives, which may be days later, and so would the end of the one that it revises or stops,
  * unless it was `activated` before.
  */
-function told(
-  { follows, isCutShort, localUuid, shown, ...said }: DrugOrderRecord,
-  activated: number | null,
-): DrugOrderRecord {
+function told({ follows, localUuid, shown, ...said }: DrugOrderRecord, activated: number | null): DrugOrderRecord {
   // Newer servers take any concept for a unit that is missing, and refuse the order.
   const order = said.durationUnits ? said : { ...said, durationUnits: dayIn() }
   const dateActivated = activated ? new Date(wholeSecond(activated)) : null

@@ -1,12 +1,13 @@
 import type { DrugOrderRecord } from '../../../records/encounter'
 import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
-import { dateOf, lastSecondBefore } from '../../orders/drugs/drugTimes'
+import { withStop } from '../../orders/drugs/administration'
+import { dateOf, lastSecondBefore, overAfter } from '../../orders/drugs/drugTimes'
 import { afterItsOrder, changedBy, isStop, replacementOf } from './drugOrderChanges'
 
 /** What is to be handed out for so many of the order's days. Of its whole quantity the patient would get another. */
 function quantityFor(days: number, { dosingInstructions, effectiveStartDate, effectiveStopDate }: DrugOrderRecord) {
   const [start, stop] = [dateOf(effectiveStartDate), dateOf(effectiveStopDate)]
-  const all = start && stop ? DateUtil.diffInDaysRegardlessOfTime(start, stop) : 0
+  const all = start && stop ? DateUtil.diffInDaysRegardlessOfTime(start, overAfter(stop)) : 0
   const quantity = Number(dosingInstructions?.quantity)
   return quantity && all > days ? Math.min(quantity, Math.ceil((quantity * days) / all)) : dosingInstructions?.quantity
 }
@@ -14,12 +15,16 @@ function quantityFor(days: number, { dosingInstructions, effectiveStartDate, eff
 /** The order as it goes on until a change of it begins. */
 function shortened(order: DrugOrderRecord, until: Date, change: DrugOrderRecord, day: string): DrugOrderRecord {
   const { effectiveStartDate, effectiveStopDate, encounterUuid, isNotSent, orderNumber, visit, ...own } = order
-  const { orderReasonConcept, orderReasonText } = change
   const days = Math.max(1, DateUtil.diffInDaysRegardlessOfTime(DateUtil.now(), until))
   const dates = { dateActivated: null, dateStopped: null, scheduledDate: null, autoExpireDate: lastSecondBefore(until) }
   const dosingInstructions = { ...order.dosingInstructions, quantity: quantityFor(days, order) }
   const time = { ...dates, duration: days, durationUnits: day, dosingInstructions }
-  return replacementOf(order, { ...own, ...time, uuid: null, orderReasonConcept, orderReasonText })
+  const rest = { ...own, ...time, uuid: null }
+  const { orderReasonConcept, orderReasonText } = change
+  return replacementOf(
+    order,
+    isStop(change) ? withStop(rest, change) : { ...rest, orderReasonConcept, orderReasonText },
+  )
 }
 
 /**

@@ -1,5 +1,5 @@
 import type { DrugOrderRecord, EncounterTransaction } from '../../../records/encounter'
-import { giveSameDose } from '../../orders/drugs/administration'
+import { endsByStop, giveSameDose } from '../../orders/drugs/administration'
 import { isStopped } from '../../orders/drugs/savedOrders'
 import { DrugCourses, isSameDrugAtServer } from './drugCourses'
 import { changedBy, isNamed, isStop } from './drugOrderChanges'
@@ -18,7 +18,7 @@ export function presentlyBefore({ follows }: DrugOrderRecord, all: Orders): Drug
         all.find(each => isNamed(each, follows)),
       )
     : undefined
-  const isToStop = fate?.dateStopped || fate?.isCutShort
+  const isToStop = fate && (fate.dateStopped || endsByStop(fate))
   return fate && !isToStop && standingIn(all).includes(fate) ? fate : undefined
 }
 

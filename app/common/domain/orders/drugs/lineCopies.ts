@@ -12,6 +12,7 @@ interface Copied<Line> extends Prescribed {
   uuid?: string | null
   action?: DrugOrderRecord['action']
   dateActivated?: DateValue
+  dateStopped?: Date | null
   isNotSent?: boolean
   savedOrder?: DrugOrderRecord
   replaces?: Line
@@ -38,6 +39,8 @@ interface Copied<Line> extends Prescribed {
   clearTimes(): void
 }
 
+export const NOT_STOPPED = { dateStopped: null, orderReasonConcept: null, orderReasonText: null } as const
+
 /**
  * A copy that is going to be an order of its own. It begins with its encounter.
  * @param day The day that entries are dated back to.
@@ -50,6 +53,7 @@ function nextOrderOf<Line extends Copied<Line>>(source: Line, config?: Treatment
   copy.isNotSent = undefined
   copy.savedOrder = undefined
   copy.include = undefined
+  if (copy.dateStopped) Object.assign(copy, NOT_STOPPED)
   if (copy.reverseSynced) {
     copy.uniformDosingType = {}
     copy.quantity = undefined
@@ -63,13 +67,11 @@ function nextOrderOf<Line extends Copied<Line>>(source: Line, config?: Treatment
 }
 
 const AS_NEW = {
+  ...NOT_STOPPED,
   action: 'NEW',
-  dateStopped: null,
   isQuantityAsked: false,
   mark: undefined,
   orderGroupUuid: undefined,
-  orderReasonConcept: null,
-  orderReasonText: null,
   previousOrderUuid: undefined,
   replaces: undefined,
   spared: undefined,

@@ -2,7 +2,7 @@ import type { NamedRecord } from '../../../records/common'
 import type { DrugOrderRecord } from '../../../records/encounter'
 import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
 import { dosesOfDay, numberIn } from '../dose'
-import { type Administration, administrationOf } from './administration'
+import { type Administration, administrationOf, endsByStop } from './administration'
 import { unitOf } from './lineArithmetic'
 import { type Prescribed, savedNameOf } from './lineTexts'
 import { attributesOf, type OrderAttribute } from './orderAttributes'
@@ -86,11 +86,11 @@ function dosingOf(dosing: Dosing) {
 }
 
 function datesOf(order: SavedOrder, config: TreatmentConfig | undefined) {
-  const start = DateUtil.parse(order.effectiveStartDate)
+  const [start, stop] = [order.effectiveStartDate, order.effectiveStopDate].map(DateUtil.parse)
   return {
     ...(start && { effectiveStartDate: start }),
-    effectiveStopDate: DateUtil.parse(order.effectiveStopDate),
-    dateStopped: DateUtil.parse(order.dateStopped),
+    effectiveStopDate: stop,
+    dateStopped: DateUtil.parse(order.dateStopped) ?? (endsByStop(order) ? stop : undefined),
     durationUnit: unitOf(order, config?.durationUnits),
   }
 }

@@ -3,6 +3,7 @@ import { changedBy } from '../../../domain/merge/drugs/drugOrderChanges'
 import { unsentDrugs } from '../../../domain/merge/drugs/drugOrderPosts'
 import { leftToDevice } from '../../../domain/merge/drugs/givenMeanwhile'
 import { withPresentTimes } from '../../../domain/merge/drugs/presentTimes'
+import { endsByStop } from '../../../domain/orders/drugs/administration'
 import type { DrugOrderRecord, EncounterTransaction } from '../../../records/encounter'
 import { diagnosticLog } from '../../../util/diagnosticLog'
 import type { Database } from '../../store/localStore'
@@ -37,7 +38,7 @@ export class LocalEncounter {
   async readForPost(refused: readonly (string | undefined)[], afterRefusal: boolean): Promise<EncounterTransaction> {
     const stored = await this.read()
     const unsent = unsentDrugs(stored)
-    const isChange = (order: DrugOrderRecord) => Boolean(changedBy(order) || order.isCutShort)
+    const isChange = (order: DrugOrderRecord) => Boolean(changedBy(order)) || endsByStop(order)
     const isLeftToDevice = () => unsent.some(isChange) || leftToDevice(stored, dayAtServer(this.services)).length > 0
     if (unsent.length === 0 || !(afterRefusal || isLeftToDevice())) return stored
     const encounters = await this.ofSamePatient()
