@@ -16,7 +16,7 @@ interface Services {
 /** Being out of reach of the server is nobody's fault. */
 const tell = ({ messagingService }: Services, result: SyncResult | undefined) => {
   if (result === 'offline') messagingService.showMessage('caution', 'SYNC_WITHOUT_SERVER_KEY')
-  if (result === 'failed') messagingService.showMessage('error', 'SYNC_INCOMPLETE_KEY')
+  if (result === 'failed' || result === 'full') messagingService.showMessage('error', 'SYNC_INCOMPLETE_KEY')
 }
 
 /** Starts a synchronisation from the head of a page that doesn't show how it stands, and says when it has failed. */

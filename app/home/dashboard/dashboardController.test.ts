@@ -17,6 +17,7 @@ import { DashboardController } from './dashboardController'
 import { launcherInitialization } from './launcherInitialization'
 
 const FAILED = 'Sync Failed, Press sync button to try again'
+const NO_ROOM = 'Sync Failed, this device has no room left. Remove other apps or files, then press Sync'
 const PENDING = 'Sync Pending, Press Sync button to Sync'
 const SYNCED = 'Data Synced Successfully'
 
@@ -91,6 +92,7 @@ describe('the status of synchronisation', () => {
     ['the last run has failed, and left its error to be sent', [run('failed'), save], FAILED, 'fail'],
     ['the last run had no connection', [run('offline')], FAILED, 'fail'],
     ['the last run lacked a login at the server', [run('loggedOut')], PENDING, 'pending'],
+    ['the device has no room left', [refusal, run('full')], NO_ROOM, 'fail'],
     ['work goes on without a connection', [run('offline'), save], PENDING, 'pending'],
     ['the page of the last run was closed', [run('succeeded'), unfinishedRun], PENDING, 'pending'],
     ['the last run was that of another location', [run('succeeded'), loginElsewhere], PENDING, 'pending'],

@@ -20,6 +20,9 @@ export interface SyncStatus {
 export const IN_PROGRESS: SyncStatus = { text: 'Sync in Progress...' }
 /** Another try would end as the last one did. */
 const UPDATE_REQUIRED: SyncStatus = { text: 'App requires an update', explanationKey: 'SYNC_NEEDS_UPDATE_KEY' }
+const NO_ROOM_LEFT: SyncStatus = {
+  text: 'Sync Failed, this device has no room left. Remove other apps or files, then press Sync',
+}
 
 /**
  * What to say of synchronisation while none runs. The last run has no result when there was none, or its page was
@@ -27,6 +30,7 @@ const UPDATE_REQUIRED: SyncStatus = { text: 'App requires an update', explanatio
  */
 export async function syncStatus(services: Services, lastResult: SyncResult | undefined): Promise<SyncStatus> {
   if (lastResult === 'failed' && services.appUpdateService.isUpdateRequired()) return UPDATE_REQUIRED
+  if (lastResult === 'full') return NO_ROOM_LEFT
   return { text: await textOf(services, lastResult), explanationKey: await explanationOf(services, lastResult) }
 }
 

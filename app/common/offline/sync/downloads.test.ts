@@ -98,7 +98,7 @@ describe('configuration', () => {
   ])('stays as it is stored, and is not called current, after %j', async answer => {
     await page.offlineConfigInitialization()
     answers = path => (path.endsWith('registration.json') ? { ...answer, etag: '"2"' } : { status: 304 })
-    expect([await page.offlineConfigInitialization(), requests.length]).toEqual([false, 6])
+    expect([await page.offlineConfigInitialization(), requests.length]).toEqual(['failed', 6])
     expect(await device.store.getConfig('registration')).toMatchObject({ value: {}, etag: '"1"' })
   })
 
@@ -114,12 +114,12 @@ describe('configuration', () => {
   })
 
   it.each([
-    ['a bundle', '{"app.json": {', 'home/home.json', false],
-    ['the settings of the synchronisation', '{"offline-config.json": "{"}', 'home/offline-config.json', true],
-  ])('is named when %s cannot be read, and the interval stays', async (_, body, file, isCurrent) => {
+    ['a bundle', '{"app.json": {', 'home/home.json', 'failed'],
+    ['the settings of the synchronisation', '{"offline-config.json": "{"}', 'home/offline-config.json', 'succeeded'],
+  ])('is named when %s cannot be read, and the interval stays', async (_, body, file, result) => {
     page.offlineService.setItem('schedulerInterval', 60000)
     answers = path => (path.endsWith('home.json') ? { body } : undefined)
-    expect(await page.offlineConfigInitialization()).toBe(isCurrent)
+    expect(await page.offlineConfigInitialization()).toBe(result)
     expect([shown(), localStorage.getItem('schedulerInterval')]).toEqual([[expect.stringContaining(file)], '60000'])
   })
 
@@ -130,7 +130,7 @@ describe('configuration', () => {
     ]
     for (const bundle of bundles) {
       answers = path => (path.endsWith('clinical.json') ? { body: JSON.stringify(bundle) } : undefined)
-      expect(await page.offlineConfigInitialization()).toBe(true)
+      expect(await page.offlineConfigInitialization()).toBe('succeeded')
     }
     expect((await device.store.getConfig('clinical'))?.value).toEqual({ ...bundles[0], 'visit.json': { new: {} } })
     const files = ['dashboard.json', 'formConditions.js'].map(file => expect.stringMatching(`in clinical/${file}$`))
@@ -176,7 +176,7 @@ describe('configuration', () => {
   it('gets past a page that lies in the cache of the browser', async () => {
     answers = (_, request) => (request.headers.has('Cache-Control') ? undefined : { body: '<html>Log in</html>' })
     expect([await page.offlineConfigInitialization(), (await device.store.getConfig('home'))?.value]).toEqual([
-      true,
+      'succeeded',
       {},
     ])
   })

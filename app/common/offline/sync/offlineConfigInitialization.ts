@@ -2,6 +2,7 @@ import { hasFieldsLike } from '../../page/http/answers'
 import { type Http, HttpFailure, NO_ANSWER, WRONG_ANSWER } from '../../page/http/http'
 import type { PageEvents } from '../../page/pageEvents'
 import type { ConfigRow } from '../../records/metadata'
+import type { SyncResult } from '../../records/sync'
 import { BEGINS_AS_RECORD, BrokenFile, recordIn } from '../../util/brokenFile'
 import type { Constants } from '../../util/constants/constants'
 import { diagnosticLog } from '../../util/diagnosticLog'
@@ -11,6 +12,7 @@ import { type StoreChoice, storeOf } from '../store/storeOf'
 import { askForChanged, logErrorAnswer } from './download'
 import { DEFAULT_INTERVAL, SHORTEST_INTERVAL } from './intervals'
 import type { LoggingService } from './loggingService'
+import { resultOf, worstOf } from './syncOutcome'
 import { type FileServices, usableFiles } from './usableFiles'
 
 export const SCREEN_MODULES = ['home', 'registration', 'clinical']
@@ -32,11 +34,11 @@ interface Services extends DownloadServices {
 
 /**
  * Downloads the configuration files of every screen module, as far as they have changed. Fails only without a
- * connection. Answers whether the device now has what the server publishes: not after a fault of either.
+ * connection. Answers how it went: a success when the device now has what the server publishes, not after a fault of either.
  */
-export const offlineConfigInitialization = (services: Services) => async (): Promise<boolean> => {
+export const offlineConfigInitialization = (services: Services) => async (): Promise<SyncResult> => {
   const severalLocations = services.offlineService.getItem('allowMultipleLoginLocation')
-  let isCurrent = true
+  let result: SyncResult = 'succeeded'
   for (const module of severalLocations ? [...SCREEN_MODULES, DATABASE_RULE] : SCREEN_MODULES) {
     try {
       // No page would open with a broken rule, also where the mended one cannot be fetched for days.
@@ -47,10 +49,11 @@ export const offlineConfigInitialization = (services: Services) => async (): Pro
       )
     } catch (failure) {
       await passOver(services, module, failure)
-      isCurrent &&= failure instanceof BrokenFile || (failure instanceof HttpFailure && failure.status < 500)
+      const isCurrent = failure instanceof BrokenFile || (failure instanceof HttpFailure && failure.status < 500)
+      if (!isCurrent) result = worstOf(result, resultOf(failure))
     }
   }
-  return isCurrent
+  return result
 }
 
 /**

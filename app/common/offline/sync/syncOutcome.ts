@@ -3,6 +3,7 @@ import type { PageEvents } from '../../page/pageEvents'
 import type { SyncOutcome, SyncResult } from '../../records/sync'
 import type { Clock, DatedAnswer } from '../../util/dates/clock'
 import type { OfflineService } from '../offlineService'
+import { isForWantOfRoom } from '../store/core/storeFailure'
 import { type StoreChoice, storeOf } from '../store/storeOf'
 import { compareClocks } from './clocksApart'
 import { inTurn } from './inTurn'
@@ -10,7 +11,7 @@ import { inTurn } from './inTurn'
 const OUTCOME = 'syncOutcome'
 const DATABASE = 'syncOutcomeDbName'
 const LAST_SUCCESS = 'lastSyncTime'
-const FROM_BEST_TO_WORST: readonly SyncResult[] = ['succeeded', 'loggedOut', 'offline', 'failed']
+const FROM_BEST_TO_WORST: readonly SyncResult[] = ['succeeded', 'loggedOut', 'offline', 'failed', 'full']
 /** By the status of the failure that has ended a stage. */
 const BLAMELESS = new Map<unknown, SyncResult>([
   [NO_ANSWER, 'offline'],
@@ -64,7 +65,9 @@ export const readLastSyncTime = (services: OutcomeSource): string | null =>
   lastSyncTimes(services.offlineService)[currentDatabase(services) ?? ''] ?? null
 
 export const resultOf = (failure: unknown): SyncResult =>
-  BLAMELESS.get((failure as { readonly status?: number } | null)?.status) ?? 'failed'
+  isForWantOfRoom(failure)
+    ? 'full'
+    : (BLAMELESS.get((failure as { readonly status?: number } | null)?.status) ?? 'failed')
 
 export const worstOf = (...results: readonly SyncResult[]): SyncResult =>
   FROM_BEST_TO_WORST.findLast(result => results.includes(result)) ?? 'succeeded'

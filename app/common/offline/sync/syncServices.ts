@@ -23,7 +23,7 @@ export interface SyncServices extends QueueServices {
   readonly eventLogService: EventLogService
   readonly followLoginLocation: () => Promise<void>
   readonly loggingService: LoggingService
-  readonly offlineConfigInitialization: () => Promise<boolean>
+  readonly offlineConfigInitialization: () => Promise<SyncResult>
   readonly offlineLocationInitialization: () => Promise<string>
   readonly offlinePull: (isInitial?: boolean) => Promise<void>
   readonly offlinePush: () => Promise<SyncResult>

@@ -35,6 +35,9 @@ export function asStoreFailure(reason: unknown): StoreFailure {
   )
 }
 
+/** Also when the browser has none for its own databases. */
+export const isForWantOfRoom = (failure: unknown) => asStoreFailure(failure).code === 'full'
+
 /**
  * The trouble lies with the record: it breaks a rule of the store, such as an identifier that another patient has, or
  * lacks something that the code relies on.

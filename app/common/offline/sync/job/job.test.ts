@@ -5,6 +5,7 @@ import { aDevice, asValues, DATABASE, type DevicePage, type TestDevice } from '.
 import { withOwnKeys } from '../../../../../tests/device/withOwnKeys'
 import type { SyncOutcome } from '../../../records/sync'
 import { memoryDatabases } from '../../store/core/memoryDatabases'
+import { noRoomLeft } from '../../store/core/storeFailure'
 import { storeOf } from '../../store/storeOf'
 import { readLastSyncTime, readSyncOutcome, synchronise } from '../syncOutcome'
 import { MultiStageWorker } from './multiStageWorker'
@@ -171,6 +172,13 @@ it.each<[string, unknown, string]>([
   page.offlineService.setItem('eventLogCategories', [])
   answers = path => (path.includes('offlineMetadata') ? { status: 500 } : undefined)
   expect(await afterTime(1000)).toMatchObject({ result: 'succeeded' })
+})
+
+it('says of a run that the device had no room left for what has come', async () => {
+  vi.spyOn(storeOf(page), 'insertConfig').mockRejectedValue(noRoomLeft())
+  answers = path => (path.endsWith('home.json') ? { status: 200, body: '{}' } : undefined)
+  page.schedulerService.sync(page.constants.syncButtonConfiguration)
+  expect(await afterTime(1000)).toMatchObject({ result: 'full' })
 })
 
 it('runs nothing in the online client', () => {

@@ -1,7 +1,7 @@
 import { failureStatus, HttpFailure, NO_ANSWER } from '../../../page/http/http'
 import type { SyncResult } from '../../../records/sync'
 import type { QueueItem } from '../../queue/pushEvent'
-import { isRefusedByStore } from '../../store/core/storeFailure'
+import { isForWantOfRoom, isRefusedByStore } from '../../store/core/storeFailure'
 import { DeletedAtServer } from './deletedAtServer'
 
 /** Why a record has not reached the server. */
@@ -21,6 +21,8 @@ export type Reason =
   | 'patientGone'
   /** The app itself fails over the record. */
   | 'unreadable'
+  /** The device has no room left, as for what the server has answered. */
+  | 'full'
   /** It waits for another one, or for its database. */
   | 'waits'
 
@@ -45,6 +47,7 @@ export const CONSEQUENCES: Readonly<Record<Reason, Consequence>> = {
   failed: { isLogged: true, record: 'isSetAside', run: 'goesOn', result: 'failed' },
   patientGone: { isLogged: true, record: 'isGivenUp', run: 'goesOn', result: 'failed' },
   unreadable: { isLogged: true, record: 'isSetAside', run: 'goesOn', result: 'failed' },
+  full: { isLogged: false, record: 'stays', run: 'goesOn', result: 'full' },
   waits: { isLogged: false, record: 'stays', run: 'goesOn', result: 'failed' },
 }
 
@@ -75,6 +78,7 @@ export async function reasonOf(
   serverAnswers: () => Promise<boolean>,
 ): Promise<Reason> {
   if (isRefusedByStore(failure) && !isErrorLog(item)) return 'unreadable'
+  if (isForWantOfRoom(failure)) return 'full'
   if (!(failure instanceof HttpFailure)) return 'waits'
   // What was recorded about the patient waits for somebody to see to it.
   if (failure instanceof DeletedAtServer) return item.data.type === 'encounter' ? 'refused' : 'patientGone'

@@ -1,3 +1,4 @@
+import { IDBObjectStore } from 'fake-indexeddb'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { createServer, type SandboxServer } from '../../../../../sandbox/server'
 import type { NearServer } from '../../../../../sandbox/server/adapter'
@@ -31,6 +32,7 @@ import { anEncounter, anObservation, aPatient, identifierTypes } from '../../../
 import { DateUtil } from '../../../util/dates/dateUtil'
 import type { PushEvent } from '../../queue/pushEvent'
 import { memoryDatabases } from '../../store/core/memoryDatabases'
+import { noRoomLeft } from '../../store/core/storeFailure'
 import { storeOf } from '../../store/storeOf'
 
 let server: SandboxServer
@@ -1168,6 +1170,23 @@ describe.each(platforms)('the push on %s', platform => {
       expect([await page.offlinePush(), await waiting()]).toEqual(['succeeded', [0, 0]])
       expect([diagnosesAtServer(), standing(atServer()).drugs]).toEqual([['Tired CONFIRMED'], [0]])
     })
+  })
+
+  it.each([
+    ['store', () => vi.spyOn(storeOf(page), 'insertEncounterData').mockRejectedValue(noRoomLeft())],
+    [
+      'queue',
+      () =>
+        vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+          throw Object.assign(new Error('Full'), { name: 'QuotaExceededError' })
+        }),
+    ],
+  ])('tells that there is no room left in the %s, and sends the record once', async (_, fill) => {
+    await consult({ orders: [test('Haemoglobin')] })
+    const full = fill()
+    expect(await page.offlinePush()).toBe('full')
+    full.mockRestore()
+    expect([await page.offlinePush(), standing(atServer()).tests]).toEqual(['succeeded', ['Haemoglobin']])
   })
 
   it('drops an event for want of its record only when the database of the event is there', async () => {

@@ -5,7 +5,7 @@ import { diagnosticLog } from '../../../util/diagnosticLog'
 import type { QueueItem } from '../../queue/pushEvent'
 import type { Database } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
-import { worstOf } from '../syncOutcome'
+import { resultOf, worstOf } from '../syncOutcome'
 import { CONSEQUENCES, isErrorLog, type Reason, reasonOf } from './consequences'
 import { DeletedAtServer } from './deletedAtServer'
 import { EncounterSender } from './encounterSender'
@@ -44,7 +44,7 @@ export class PushRun {
       return this.result
     } catch (failure) {
       diagnosticLog('The push ended early', failure)
-      return 'failed'
+      return resultOf(failure)
     }
   }
 
@@ -69,7 +69,7 @@ export class PushRun {
       await this.services.eventQueue.removeFromQueue(item)
     } catch (failure) {
       const reason = await reasonOf(failure, item, () => this.serverAnswers())
-      if (reason === 'waits') diagnosticLog('A record could not be sent', failure)
+      if (reason === 'waits' || reason === 'full') diagnosticLog('A record could not be sent', failure)
       await this.putBack(item, failure, reason)
       if (this.isStopped || !isErrorLog(item)) this.result = worstOf(this.result, CONSEQUENCES[reason].result)
     }
