@@ -33,6 +33,18 @@ const earlier = [
   saved('31-0', 3),
 ]
 
+/** Of these fields, the names that hint or notes lie over. */
+function namesBelowMarks(fields: Element[]): string[] {
+  const MARKS = '.form-builder-tooltip-trigger, .form-builder-comment-toggle'
+  return fields.flatMap(field => {
+    const lines = [...(field.querySelector('label')?.getClientRects() ?? [])]
+    const marks = [...field.querySelectorAll(MARKS)].map(mark => mark.getBoundingClientRect())
+    const liesOver = ({ left, right, top, height }: DOMRect) =>
+      lines.some(line => line.left < right && line.right > left && line.top < top + height / 2 && line.bottom > top)
+    return marks.some(liesOver) ? [field.textContent] : []
+  })
+}
+
 test.beforeEach(async ({ page, sandbox }) => {
   await page.goto(`${sandbox.address}/sandbox-pages/forms/index.html`)
   await page.getByLabel('Saved observations').fill(JSON.stringify(earlier))
@@ -181,19 +193,24 @@ test.describe('on a tablet', () => {
     expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(800)
   })
 
-  test('a table with texts fits on a phone, too', async ({ page }) => {
-    await page.setViewportSize({ width: 400, height: 800 })
-    const at = (column: number) => ({ location: { row: 0, column } })
-    const cells = ['Datetime', 'Text'].map((datatype, column) => ({
-      ...{ id: String(column + 2), type: 'obsControl', label: { value: datatype }, properties: at(column) },
-      concept: { name: datatype, uuid: datatype, datatype },
-    }))
-    const table = { id: '1', type: 'table', label: { value: 'Eyes' }, columnHeaders: [], properties: at(0) }
-    const form = { name: 'Eyes', version: '1', controls: [{ ...table, controls: cells }] }
-    await page.getByLabel('Definition').fill(JSON.stringify(form))
+  test('fields beside each other fit, and hint and notes are clear of their names', async ({ page }) => {
+    const at = (row: number, column: number) => ({ location: { row, column } })
+    const field = (datatype: string, column: number, properties: object = at(0, column)) => ({
+      ...{ id: `${datatype} ${column}`, type: 'obsControl', label: { value: datatype }, units: 'mm Hg' },
+      concept: { name: datatype, uuid: datatype, datatype, description: { value: 'After ten minutes of rest' } },
+      properties: { ...properties, notes: true },
+    })
+    const table = { id: '1', type: 'table', label: { value: 'Eyes' }, columnHeaders: [], properties: at(0, 0) }
+    const beside = [2, 3].map(column => field('Numeric', column, { ...at(1, column), sameLine: true }))
+    const controls = [{ ...table, controls: [field('Datetime', 0), field('Text', 1)] }, ...beside]
+    await page.getByLabel('Definition').fill(JSON.stringify({ name: 'Eyes', version: '1', controls }))
     await page.getByRole('button', { name: 'Open the form' }).click()
-    await expect(page.getByLabel('Text')).toBeVisible()
-    expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(400)
+    await expect(page.getByLabel('Numeric')).toHaveCount(2)
+    for (const width of [400, 800]) {
+      await page.setViewportSize({ width, height: 800 })
+      expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(width)
+      expect(await page.locator('.form-field-wrap').evaluateAll(namesBelowMarks)).toEqual([])
+    }
   })
 
   test('a form is filled in by touch, with pictures, and without a network for a while', async ({ page, context }) => {

@@ -19,7 +19,7 @@ export function Caption({ text, units, enabled = true, unseen, id, htmlFor }: Ca
   return (
     <label id={id} htmlFor={htmlFor} className={classNames(unseen && 'unseen', !enabled && 'disabled-label')}>
       {translate(text)}
-      {units && ` ${units}`}
+      {units && ` ${units.replaceAll(' ', '\u00a0')}`}
     </label>
   )
 }

@@ -36,15 +36,15 @@ export function ObsControl(props: ControlProps) {
   const hasNotes = Boolean(properties.notes) && (!isMedia || Boolean(value.value))
   return (
     <div className={classNames('form-field-wrap clearfix', isMedia && 'complex-component')}>
-      <div className="form-field-content-wrap">
+      <div
+        className={classNames(
+          'form-field-content-wrap',
+          hasNotes && !isMedia && 'beside-notes',
+          concept?.description?.value && 'beside-hint',
+        )}
+      >
         <LabelColumn {...props} id={names.labelId} htmlFor={names.links.id} />
-        <div
-          className={classNames(
-            'obs-control-field',
-            hasNotes && !isMedia && 'beside-notes',
-            concept?.description?.value && 'beside-hint',
-          )}
-        >
+        <div className="obs-control-field">
           <FieldContext value={names}>
             <Datatype
               {...{ metadata, record, enabled, hasErrors, hasWarnings }}

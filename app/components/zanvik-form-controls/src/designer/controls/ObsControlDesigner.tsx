@@ -55,7 +55,7 @@ function Field({ Datatype, ref, ...props }: DesignerProps & { Datatype: Componen
   const hint = concept?.description?.value ? concept.description : undefined
   return (
     <Clickable className="form-field-wrap clearfix" onClick={event => onSelect(event, metadata)}>
-      <div className="form-field-content-wrap">
+      <div className={classNames('form-field-content-wrap', Boolean(notes) && 'beside-notes', hint && 'beside-hint')}>
         <DeleteButton {...props} />
         {events?.onValueChange && <Icon name="fa-code" className="script-circle" />}
         <div className="label-wrap fl" id={names.labelId}>
@@ -63,7 +63,7 @@ function Field({ Datatype, ref, ...props }: DesignerProps & { Datatype: Componen
           {Boolean(mandatory) && <span className="form-builder-asterisk">*</span>}
           {hint && <Hint text={hint} />}
         </div>
-        <div className={classNames('obs-control-field', Boolean(notes) && 'beside-notes', hint && 'beside-hint')}>
+        <div className="obs-control-field">
           <FieldContext value={names}>
             <Datatype metadata={metadata} setError={setError} {...numericContextOf(metadata)} ref={datatype} />
           </FieldContext>
