@@ -56,10 +56,11 @@ for (const platform of platforms) {
     }) => {
       const { faults, journal } = sandbox.server
       const spoil = (request: string) => faults.add({ request, ...trouble.fault })
-      const readAndRetry = async (mend: () => void) => {
+      const readAndRetry = async (mend: () => void, mayHostBeWrong = false) => {
         // The first comes after the installation, however long that takes.
         await failureDialog(page).waitFor()
         await expect(failureDialog(page)).toContainText(trouble.setup)
+        await expect(failureDialog(page).getByText('If this address is wrong')).toHaveCount(Number(mayHostBeWrong))
         await page.keyboard.press('Escape')
         mend()
         journal.clear()
@@ -70,7 +71,8 @@ for (const platform of platforms) {
       const beforeLogin = [STEPS.firstQuestion, STEPS.locations].map(spoil)
       await page.goto(platform.firstPage(sandbox))
       await platform.unpack(page)
-      for (const mend of beforeLogin) await readAndRetry(mend)
+      for (const [step, mend] of beforeLogin.entries())
+        await readAndRetry(mend, platform.name === 'tablet' && step === 0)
 
       const mendLogin = spoil(STEPS.login)
       await nurseLogsIn(page)

@@ -4,10 +4,13 @@ import { useTranslate } from '../../common/page/translation'
 import { Button } from '../../common/ui/Button'
 import { Outcome } from '../../common/ui/Outcome'
 import type { SetupServices } from '../setupServices'
+import { hasServerAnswered } from './errorController'
+
+type Services = Pick<SetupServices, 'constants' | 'messagingService' | 'storage'>
 
 /** Ends a setup that did not succeed. It covers the page's messages, so it repeats them. */
 export const SetupFailure = observer(({ onOk }: { onOk: () => unknown }) => {
-  const { constants, messagingService } = useServices<Pick<SetupServices, 'constants' | 'messagingService'>>()
+  const { constants, messagingService, storage } = useServices<Services>()
   const translate = useTranslate()
   const ok = (
     <Button kind="main" onClick={onOk}>
@@ -25,6 +28,8 @@ export const SetupFailure = observer(({ onOk }: { onOk: () => unknown }) => {
       {constants.hostURL && (
         <p className="soft small">{translate('SETUP_SERVER_KEY', { address: constants.hostURL })}</p>
       )}
+      {/* Later the device may hold records that nobody else has. */}
+      {constants.hostURL && !hasServerAnswered(storage) && <p>{translate('SETUP_WRONG_SERVER_KEY')}</p>}
       <p>{translate('SETUP_TRY_AGAIN_KEY')}</p>
     </Outcome>
   )
