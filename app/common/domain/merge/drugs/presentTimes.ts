@@ -28,8 +28,9 @@ export function presentlyBefore({ follows }: DrugOrderRecord, all: Orders): Drug
  */
 function endedSince(order: DrugOrderRecord, all: Orders, courses: DrugCourses) {
   // An order and its end may lie in different encounters, and each knows only its half.
-  const endOf = (other: DrugOrderRecord) => (isStopped(other) ? other : changeOf(all, other.uuid))
-  return all
+  const own = all.filter(other => isSameDrugAtServer(other, order))
+  const endOf = (other: DrugOrderRecord) => (isStopped(other) ? other : changeOf(own, other.uuid))
+  return own
     .filter(other => other.uuid && other.uuid !== changedBy(order) && !other.voided && !isStop(other))
     .flatMap(other => {
       const end = endOf(other)
