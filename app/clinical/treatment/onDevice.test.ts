@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { conceptUuid } from '../../../sandbox/server/hospital/dictionary'
 import { platforms } from '../../../tests/device/testDevice'
 import { nameOf, ordersAt } from '../../../tests/treatment/records'
+import { prescribedLines } from '../../common/displayControls/treatment/drugLines'
 import { replacementOf, stopOf } from '../../common/domain/merge/drugs/drugOrderChanges'
 import type { DrugOrderViewModel as Line } from '../../common/domain/orders/drugs/drugOrderViewModel'
 import { isRunning } from '../../common/domain/orders/drugs/savedOrders'
@@ -11,6 +12,8 @@ import { DateUtil, type DateValue } from '../../common/util/dates/dateUtil'
 import { generateUuid } from '../../common/util/uuid'
 import { isRefused } from './history/objections'
 import { aPrescriber, LONG_TERM, namesOf, PATIENT, Prescriber } from './testTreatment'
+
+const byStart = (one: Line, next: Line) => Number(one.effectiveStartDate) - Number(next.effectiveStartDate)
 
 describe.each(platforms)('prescribing on %s', platform => {
   let doctor: Prescriber
@@ -225,6 +228,43 @@ describe.each(platforms)('prescribing on %s', platform => {
       ['Milk 5'],
       ['Honey 5', 'Tea 1'],
     ])
+  })
+
+  it.each([
+    { when: 'an hour later', seconds: 3600, until: undefined },
+    { when: 'on the next day', seconds: 86_400, until: undefined },
+    { when: 'from tomorrow on', seconds: 3600, until: DateUtil.addDays(DateUtil.today(), 1) },
+  ])('tells of an unsent drug that was stopped $when how long it was taken, and why', async ({ seconds, until }) => {
+    const findServer = doctor.device.loseServer()
+    doctor.device.time = DateUtil.addSeconds(DateUtil.today(), 8 * 3600)
+    await (await doctor.reload()).add('"Tea"')
+    await doctor.save()
+    const start = DateUtil.now()
+    doctor.device.time = DateUtil.addSeconds(start, seconds)
+    await (await doctor.reload()).stop('Tea')
+    const { actions } = doctor.board
+    actions.setStopNotes(doctor.saved('Tea'), 'Rash')
+    if (until) actions.setStopDay(doctor.saved('Tea'), DateUtil.getDateWithoutTime(until))
+    expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+    doctor.device.time = DateUtil.addDays(DateUtil.now(), 1)
+    const shown = async () => {
+      const { ofVisits } = await prescribedLines(doctor.page, PATIENT, 3)
+      return ofVisits
+        .filter(line => line.getDisplayName() === 'Tea')
+        .map(line => [
+          line.isDiscontinuedOrStopped(),
+          line.orderReasonText,
+          DateUtil.diffInSeconds(line.dateStopped, start),
+          line.additionalInstructions,
+        ])
+    }
+    const stop = until ?? DateUtil.addSeconds(start, seconds)
+    const expected = [[true, 'Rash', DateUtil.diffInSeconds(stop, start) - 1, undefined]]
+    expect(await shown()).toEqual(expected)
+    findServer()
+    await expectAtServer('NEW Tea: 1 Tablet(s) Twice a day for 5 Day(s)')
+    expect(await shown()).toEqual(expected)
+    expect(runningAtServer()).not.toContain('Tea')
   })
 
   it('calls no order refused that follows one of yesterday, sent under the open tab and stopped there', async () => {
@@ -1127,6 +1167,13 @@ describe.each(platforms)('prescribing on %s', platform => {
       colleague(stops)
       for (let run = 0; run < 3; run++) expect(await doctor.device.synchronise()).toBe('failed')
       expect(doctor.atServer()).toEqual(['DISCONTINUE Metformin 500 mg Tablet'])
+      // The days until the change are listed as refused, with the advice to stop them.
+      await doctor.reload()
+      const [days, next] = doctor.recent.filter(line => line.isNotSent).sort(byStart)
+      expect([days, next].map(line => line && isRefused(line))).toEqual([true, true])
+      await doctor.board.actions.discontinue(days as Line)
+      expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+      await expectAtServer('DISCONTINUE Metformin 500 mg Tablet')
     })
 
     it('keeps a revision of what she has stopped also when its time is over', async () => {

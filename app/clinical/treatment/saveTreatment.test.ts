@@ -235,26 +235,30 @@ describe.each(['online', 'chrome-app'] as const)('what is saved on %s', platform
   })
 
   it.each([
-    ['60 tablets', 60, 2],
-    ['half a bottle', 0.5, 0.5],
-  ])('of %s, only what is for the days before a later stop or change is handed out again', async (_, all, until) => {
-    const { dosingInstructions, ...month } = drug(CETIRIZINE, 30, { timesADay: 2 })
-    await givenYesterday({ ...month, dosingInstructions: { ...dosingInstructions, quantity: all } })
-    const { actions, entry } = doctor.board
-    await doctor.stop('Cetirizine')
-    const inDays = (days: number) => DateUtil.addDays(DateUtil.today(), days)
-    actions.setStopDay(doctor.saved('Cetirizine'), DateUtil.getDateWithoutTime(inDays(1)))
-    actions.revise(doctor.saved('Amlodipine'))
-    entry.form.startOn(inDays(4))
-    entry.form.setNumber('dose', 2)
-    entry.add()
-    expect(await savedOf('Cetirizine')).toMatchObject({ duration: 1, dosingInstructions: { quantity: until } })
-    const { encounterUuid } = doctor.consultation
-    const amlodipine = ordersAt(doctor.device.server, PATIENT).filter(
-      order => nameOf(order).startsWith('Amlodipine') && order.encounterUuid === encounterUuid,
-    )
-    expect(amlodipine.map(order => order.dosingInstructions?.quantity)).toEqual([6, 120])
-  })
+    ['60 tablets', 60, 2, null],
+    ['half a bottle', 0.5, 0.5, null],
+    ['60 tablets from midnight on', 60, 2, DateUtil.subtractDays(DateUtil.today(), 1)],
+  ])(
+    'of %s, only what is for the days before a later stop or change is handed out again',
+    async (...[, all, until, scheduledDate]) => {
+      const { dosingInstructions, ...month } = drug(CETIRIZINE, 30, { timesADay: 2 })
+      await givenYesterday({ ...month, scheduledDate, dosingInstructions: { ...dosingInstructions, quantity: all } })
+      const { actions, entry } = doctor.board
+      await doctor.stop('Cetirizine')
+      const inDays = (days: number) => DateUtil.addDays(DateUtil.today(), days)
+      actions.setStopDay(doctor.saved('Cetirizine'), DateUtil.getDateWithoutTime(inDays(1)))
+      actions.revise(doctor.saved('Amlodipine'))
+      entry.form.startOn(inDays(4))
+      entry.form.setNumber('dose', 2)
+      entry.add()
+      expect(await savedOf('Cetirizine')).toMatchObject({ duration: 1, dosingInstructions: { quantity: until } })
+      const { encounterUuid } = doctor.consultation
+      const amlodipine = ordersAt(doctor.device.server, PATIENT).filter(
+        order => nameOf(order).startsWith('Amlodipine') && order.encounterUuid === encounterUuid,
+      )
+      expect(amlodipine.map(order => order.dosingInstructions?.quantity)).toEqual([6, 120])
+    },
+  )
 
   it('a dose that is entered takes the place of the one that another program wrote', async () => {
     const dosingInstructions = { administrationInstructions: '{"dose":"2","doseUnits":"Drop(s)"}' }

@@ -1,5 +1,6 @@
 import type { DrugOrderRecord } from '../../../records/encounter'
 import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
+import { generateUuid } from '../../../util/uuid'
 import { withStop } from '../../orders/drugs/administration'
 import { dateOf, lastSecondBefore, overAfter } from '../../orders/drugs/drugTimes'
 import { afterItsOrder, changedBy, isStop, replacementOf } from './drugOrderChanges'
@@ -19,7 +20,7 @@ function shortened(order: DrugOrderRecord, until: Date, change: DrugOrderRecord,
   const dates = { dateActivated: null, dateStopped: null, scheduledDate: null, autoExpireDate: lastSecondBefore(until) }
   const dosingInstructions = { ...order.dosingInstructions, quantity: quantityFor(days, order) }
   const time = { ...dates, duration: days, durationUnits: day, dosingInstructions }
-  const rest = { ...own, ...time, uuid: null }
+  const rest = { ...own, ...time, uuid: null, localUuid: generateUuid() }
   const { orderReasonConcept, orderReasonText } = change
   return replacementOf(
     order,
@@ -64,6 +65,8 @@ export function withTimeBefore(
     if (isStop(order)) return end && end <= from ? [] : [shortened(earlier, from, order, day)]
     if (isCorrection(earlier)) return [order]
     if (end && end < from) return [next]
-    return [shortened(earlier, from, order, day), next]
+    const until = shortened(earlier, from, order, day)
+    // Whoever ends the drug before that day ends it for good.
+    return [until, { ...next, follows: until.localUuid }]
   })
 }
