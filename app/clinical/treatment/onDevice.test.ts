@@ -230,6 +230,19 @@ describe.each(platforms)('prescribing on %s', platform => {
     ])
   })
 
+  it('begins no encounter of today by taking back a drug of yesterday alone', async () => {
+    await prescribeYesterday('"Tea"')
+    const { encounters } = doctor.device.server.hospital
+    const known = encounters.of(PATIENT).length
+    await doctor.stop('Tea')
+    expect([await doctor.save(), doctor.errors, doctor.consultation.encounterUuid]).toEqual([true, [], null])
+    expect(await doctor.device.synchronise()).toBe('succeeded')
+    expect(encounters.of(PATIENT)).toHaveLength(known + 1)
+    await doctor.add('"Milk"')
+    expect([await doctor.save(), await doctor.device.synchronise()]).toEqual([true, 'succeeded'])
+    expect(encounters.of(PATIENT)).toHaveLength(known + 2)
+  })
+
   it.each([
     { when: 'an hour later', seconds: 3600, until: undefined },
     { when: 'on the next day', seconds: 86_400, until: undefined },

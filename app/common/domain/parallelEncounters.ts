@@ -90,6 +90,12 @@ export function saidOfEach(save: EncounterDraft, encounters: Encounters): readon
   })
 }
 
-/** Of most encounters a save has nothing to say. */
-export const saysSomething = ({ disposition, observations, orders, zanvikDiagnoses }: EncounterDraft): boolean =>
-  Boolean(disposition || observations?.length || orders?.length || zanvikDiagnoses?.length)
+/** Whether an encounter, or what a save says of it, holds anything else than drug orders. */
+export const hasMoreThanDrugs = ({
+  disposition,
+  extensions,
+  observations,
+  orders,
+  zanvikDiagnoses,
+}: EncounterDraft | EncounterTransaction): boolean =>
+  Boolean(disposition) || [observations, orders, zanvikDiagnoses, extensions?.mdrtbSpecimen].some(list => list?.length)

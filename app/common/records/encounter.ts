@@ -143,6 +143,7 @@ export interface EncounterDraft {
   readonly zanvikDiagnoses?: readonly DiagnosisRecord[]
   readonly orders?: readonly TestOrderRecord[]
   readonly drugOrders?: readonly DrugOrderRecord[]
+  readonly extensions?: EncounterTransaction['extensions']
   readonly [field: string]: unknown
 }
 

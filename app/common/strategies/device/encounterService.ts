@@ -1,7 +1,7 @@
 import { emptyEncounter } from '../../domain/emptyEncounter'
 import { completeObservations } from '../../domain/encounterBuild'
 import { everyObservation } from '../../domain/merge/observations/observationContent'
-import { asOne } from '../../domain/parallelEncounters'
+import { asOne, hasMoreThanDrugs } from '../../domain/parallelEncounters'
 import type { PushQueue } from '../../offline/queue/pushEvent'
 import { type StoreChoice, storeOf } from '../../offline/store/storeOf'
 import type { Uuids } from '../../page/browser/uuids'
@@ -73,11 +73,13 @@ export class EncounterService implements EncounterDomainService {
       // What is refused must be so before anything is stored.
       const changed: EncounterTransaction[] = []
       for (const other of others) changed.push((await local.merge(other, changed)).merged)
-      if (others.length) await local.merge(own, changed)
+      const begun = others.length ? await local.merge(own, changed) : undefined
       // A new dose may take the place of an order that goes. A save that breaks off in between can be made again: what
       // stands already is left alone.
       for (const other of others) await store(other)
-      return store(own)
+      // Nobody has seen her today: the server would open a visit for it.
+      const isOnlyElsewhere = begun && !begun.stored && !own.drugOrders?.length && !hasMoreThanDrugs(own)
+      return isOnlyElsewhere ? { data: emptyEncounter() as object as EncounterTransaction } : store(own)
     })
   }
 

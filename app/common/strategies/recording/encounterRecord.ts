@@ -1,7 +1,7 @@
 import type { LoadedEncounter } from '../../domain/consultation/consultation'
 import { ObservationNames } from '../../domain/merge/observations/observationNames'
 import { withoutUntouched } from '../../domain/merge/untouched'
-import { asOne, saidOfEach, saysSomething } from '../../domain/parallelEncounters'
+import { asOne, hasMoreThanDrugs, saidOfEach } from '../../domain/parallelEncounters'
 import type { Uuids } from '../../page/browser/uuids'
 import type { EncounterDraft, EncounterTransaction, ObservationRecord } from '../../records/encounter'
 import { whileLocked } from '../../util/calls/locks'
@@ -101,7 +101,7 @@ export class EncounterRecord {
     const { encounterService } = this.services
     // Only this one may be refused, and then nothing is to be stored.
     const { data: saved } = await encounterService.create(own as EncounterDraft)
-    for (const each of others) if (saysSomething(each)) await encounterService.create(each)
+    for (const each of others) if (hasMoreThanDrugs(each)) await encounterService.create(each)
     const read = others.map(({ encounterUuid }) => encounterService.findByEncounterUuid(String(encounterUuid)))
     const present = (await Promise.all(read)).flatMap(({ data }) => ('encounterUuid' in data ? data : []))
     return asOne(saved, present as EncounterTransaction[])

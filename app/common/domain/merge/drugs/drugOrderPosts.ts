@@ -51,15 +51,6 @@ export const withUnsentOrders = (stored: EncounterTransaction, ...chosen: Orders
   drugOrders: stored.drugOrders?.filter(order => order.uuid || chosen.includes(order)),
 })
 
-export const hasMoreThanDrugs = ({
-  disposition,
-  extensions,
-  observations,
-  orders,
-  zanvikDiagnoses,
-}: EncounterTransaction) =>
-  Boolean(disposition) || [observations, orders, zanvikDiagnoses, extensions?.mdrtbSpecimen].some(list => list?.length)
-
 export const withDrugsAlone = (stored: EncounterTransaction): EncounterTransaction => ({
   ...stored,
   observations: [],

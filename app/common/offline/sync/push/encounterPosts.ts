@@ -2,7 +2,6 @@ import { mergeServerAnswer, unsentPart } from '../../../domain/encounterMerge'
 import { withPostedDisposition } from '../../../domain/merge/disposition'
 import {
   asPosted,
-  hasMoreThanDrugs,
   nextOrder,
   nextPost,
   unsentDrugs,
@@ -13,6 +12,7 @@ import { behindUnsentOf } from '../../../domain/merge/drugs/presentTimes'
 import { mayHavePassedOver, passedOver } from '../../../domain/merge/observations/passedOver'
 import { arrivedOf, mergeLostAnswer } from '../../../domain/merge/repeats/lostPost'
 import { withoutRepeats } from '../../../domain/merge/repeats/repeatedPost'
+import { hasMoreThanDrugs } from '../../../domain/parallelEncounters'
 import { nameAndNumber } from '../../../domain/patient/identifierText'
 import { hasIdentifier } from '../../../page/http/answers'
 import { failureStatus } from '../../../page/http/http'
