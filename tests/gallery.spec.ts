@@ -87,7 +87,7 @@ test('search lists and tag lists are filled in without a pointer', async ({ page
   await expect(page.locator('.chosen')).toHaveText([/Fever/, /Headache/])
 })
 
-test('a refused form leads to its first wrong field, and messages neither move the page nor cover its head', async ({
+test('a refused form leads to its first wrong field, and messages move nothing and cover neither the head nor each other', async ({
   page,
   sandbox,
 }) => {
@@ -110,6 +110,13 @@ test('a refused form leads to its first wrong field, and messages neither move t
     return save.contains(document.elementFromPoint(x + 10, y + 10))
   }
   await expect.poll(() => button(page, 'Save').evaluate(isOnTop)).toBe(true)
+
+  await button(page, 'Notice of a form').click()
+  await button(page, 'Save').click()
+  const saved = await page.getByText('Saved', { exact: true }).boundingBox()
+  await expect
+    .poll(async () => (await page.getByText('Failed to fetch location data').boundingBox())?.y)
+    .toBeGreaterThan((saved?.y ?? Number.NaN) + (saved?.height ?? 0))
 })
 
 test('a script that never ends is stopped, the next one runs, and none finds anything of the page', async ({

@@ -6,6 +6,11 @@ import { Menu } from '../../app/common/ui/Menu'
 import { Notice } from '../../app/common/ui/Notice'
 import { Outcome } from '../../app/common/ui/Outcome'
 import { Card } from '../../app/common/ui/page'
+import {
+  type Notice as FormNotice,
+  NotificationContainer,
+} from '../../app/components/zanvik-form-controls/src/components/NotificationContainer'
+import '../../app/components/zanvik-form-controls/styles/notices.css'
 import { services } from './services'
 
 const States = () => (
@@ -46,6 +51,7 @@ const States = () => (
 export function Overlays() {
   const [open, setOpen] = useState<'free' | 'firm' | 'outcome' | null>(null)
   const close = () => setOpen(null)
+  const [notice, setNotice] = useState<FormNotice>()
   return (
     <>
       <States />
@@ -70,8 +76,12 @@ export function Overlays() {
           <Button onClick={() => services.messagingService.showMessage('error', 'The record could not be saved.')}>
             Error message
           </Button>
+          <Button onClick={() => setNotice({ message: 'Failed to fetch location data', type: 'error' })}>
+            Notice of a form
+          </Button>
         </div>
       </Card>
+      <NotificationContainer notification={notice} />
       {open === 'free' && (
         <Dialog title="Allergies" onClose={close} closeLabel="Close">
           <p>None recorded.</p>

@@ -46,15 +46,19 @@ const Lines = observer(({ messages }: { messages: readonly Message[] }) => {
   )
 })
 
-/** The bar of a screen stays in sight below the errors, so it must know their height. */
-function tellHeight(area: HTMLElement | null) {
-  if (!area) return
+/** What stands below messages must know their height. */
+const tellHeight = (name: string) => (messages: HTMLElement | null) => {
+  if (!messages) return
   const observer = new ResizeObserver(() =>
-    document.documentElement.style.setProperty('--messages-height', `${area.offsetHeight}px`),
+    document.documentElement.style.setProperty(name, `${messages.offsetHeight}px`),
   )
-  observer.observe(area)
+  observer.observe(messages)
   return () => observer.disconnect()
 }
+/** For the bar of a screen, which stays in sight below the errors. */
+const tellErrorsHeight = tellHeight('--messages-height')
+/** For the notice of a form, which may come at the same time. */
+const tellPassingHeight = tellHeight('--passing-height')
 
 /** Shown at the top of every page. */
 export const MessagesArea = widget(
@@ -64,8 +68,8 @@ export const MessagesArea = widget(
     const copyErrors = () =>
       copyText(controller.messages.error.map(({ value }) => translate(messageKey(value))).join('\n'))
     return (
-      <div className="messages" ref={tellHeight}>
-        <div role="status">
+      <div className="messages" ref={tellErrorsHeight}>
+        <div role="status" ref={tellPassingHeight}>
           {controller.isInfoMessagePresent() && (
             <div className="notice good">
               <i className="fa fa-check" aria-hidden="true" />
