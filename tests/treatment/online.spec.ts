@@ -204,8 +204,11 @@ test('the second press of a double one neither undoes the first nor meets anothe
   await button(savedLine(page, 'Omeprazole'), 'Refill').dblclick()
   await button(savedLine(page, 'Metformin'), 'Stop').dblclick()
   await expect(savedLine(page, 'Metformin')).toContainText('Stops when saved')
+  await button(history(page), 'Refill All').dblclick()
+  await expect(button(history(page), 'Refill All')).toBeDisabled()
   await button(savedLine(page, 'Amlodipine'), 'Revise').focus()
   for (const _ of [1, 2]) await page.keyboard.press('Enter')
   await expect(field(page, 'Dose')).toBeFocused()
-  await expect(newLines(page).locator('strong')).toHaveText([/Ginger tea/, /Omeprazole/])
+  const refilled = [/Omeprazole/, /Doxycycline/, /Amlodipine/, /Paracetamol/]
+  await expect(newLines(page).locator('strong')).toHaveText([/Ginger tea/, ...refilled])
 })

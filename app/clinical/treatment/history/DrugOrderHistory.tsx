@@ -105,7 +105,7 @@ const SavedLine = observer(
 
 const GroupButtons = observer(({ history, actions }: Props) => {
   const translate = useTranslate()
-  const { drugOrders } = history.group
+  const { refillable } = history
   return (
     <div className="line group-buttons">
       {history.orderAttributes.map(({ name }) => (
@@ -117,7 +117,7 @@ const GroupButtons = observer(({ history, actions }: Props) => {
           onClick={() => history.updateAllOrderAttributesByName(name)}
         />
       ))}
-      <Button disabled={!drugOrders.some(actions.canRefill)} onClick={singlePress(() => actions.refillAll(drugOrders))}>
+      <Button disabled={!refillable.length} onClick={singlePress(() => actions.refillAll(refillable))}>
         {translate('MEDICATION_REFILL_ALL_KEY')}
       </Button>
     </div>

@@ -10,8 +10,11 @@ import { groupBy } from '../../../common/util/groupBy'
 import type { ClinicalParameters } from '../../clinicalParameters'
 import type { ClinicalServices } from '../../clinicalServices'
 import { ClinicalConstants } from '../../constants'
+import { stoppedAndOrdered } from '../saveTreatment'
 import type { TreatmentTab } from '../treatmentTab'
 import { recentOrders } from './drugOrderHistoryHelper'
+import { objectionTo } from './objections'
+import { ordersToRefill } from './ordersToRefill'
 
 type Services = Pick<ClinicalServices, 'navigation' | 'offlineService' | 'session' | 'treatmentService'>
 
@@ -60,6 +63,15 @@ export class DrugOrderHistoryController {
 
   get group(): DrugOrderGroup {
     return this.drugOrderGroups.find(({ key }) => key === this.selected) ?? { key: RECENT, drugOrders: [] }
+  }
+
+  /** What "Refill All" refills of the list that is shown. */
+  get refillable(): readonly Line[] {
+    const { saved, consultation } = this.tab
+    const known = new Set([...saved, ...(this.visits.value ?? []).flatMap(({ drugOrders }) => drugOrders)])
+    return ordersToRefill(this.group.drugOrders, [...known]).filter(
+      order => !objectionTo('refill', order, this.tab) && !stoppedAndOrdered(consultation, [order]).length,
+    )
   }
 
   select(key: string): void {

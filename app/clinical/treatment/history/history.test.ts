@@ -38,15 +38,15 @@ describe('the history', () => {
   })
 
   it('refills no drug that is retired, or given by a later order, alone or with the rest of its visit', () => {
-    const { actions, history, tab } = doctor.board
-    const orders = history?.drugOrderGroups.at(-1)?.drugOrders ?? []
+    const { history, tab } = doctor.board
+    history?.select(history.drugOrderGroups.at(-1)?.key ?? '')
+    const orders = history?.group.drugOrders ?? []
     expect(orders.map(order => [namesOf([order])[0], objectionTo('refill', order, tab)])).toEqual([
       ['Atenolol', 'MEDICATION_WITHOUT_END_KEY'],
       ['Amlodipine', 'MEDICATION_IS_FOLLOWED_KEY'],
       ['Paracetamol', 'MEDICATION_DRUG_RETIRED_KEY'],
     ])
-    actions.refillAll(orders)
-    expect(doctor.lines).toEqual([])
+    expect(history?.refillable).toEqual([])
   })
 
   it('refills a drug that was stopped, from then on', async () => {

@@ -31,9 +31,8 @@ export class SavedOrderActions {
     this.entry.awaitNextDrug()
   }
 
-  /** What has not begun yet was refilled ahead. */
   refillAll(orders: readonly Line[]): void {
-    for (const order of orders) if (!order.isScheduled()) this.refill(order)
+    for (const order of orders) this.refill(order)
   }
 
   revise(order: Line): void {

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { serverDate } from '../../../../sandbox/server/hospital/dates'
 import { otherHabits as other, standardHabits as standard } from '../../../../sandbox/server/hospital/habits'
 import type { TestPlatform } from '../../../../tests/device/testDevice'
 import { dayByDay, type Taken, takenAtServer, takenByList } from '../../../../tests/treatment/days'
@@ -55,6 +56,12 @@ refill; next day, refill next; next day, stop      | 5×1
 refill; next day, instruct; next day, refill next; next day, stop | 6×1
 revise 2; next day, refill                         | 3×1 20×2
 stop, refill all                                   | 3×1
+stop; refill all                                   | 3×1
+refill; stop; refill all                           | 3×1
+refill; stop next, refill all                      | 10×1
+stop tomorrow; refill all                          | 4×1
+revise 2; refill all                               | 3×1 20×2
+revise 2 tomorrow; refill all                      | 4×1 10×2
 stop tomorrow                                      | 4×1
 stop; prescribe 2                                  | 3×1 10×2
 refill; stop; prescribe 2                          | 3×1 10×2
@@ -76,9 +83,22 @@ refill; back 2, stop                               | 1×1
 back 2, revise 2; back 0, refill                   | 1×1 20×2
 `
 
-const scenes = SCENES.trim()
-  .split('\n')
-  .map(line => line.split('|').map(cell => cell.trim()) as [string, string])
+/** "Later" a month has passed, and the patient comes again. A device doesn't list what has run out. */
+const ONLINE_SCENES = `
+stop; later, refill all                            | 3×1
+refill; stop; later, refill all                    | 3×1
+refill; stop next; later, refill all               | 10×1 23×0 10×1
+stop tomorrow; later, refill all                   | 4×1
+revise 2; later, refill all                        | 3×1 10×2 20×0 10×2
+revise 2 tomorrow; later, refill all               | 4×1 10×2 19×0 10×2
+taper; later, refill all                           | 10×1 5×2 5×3 13×0 5×3
+`
+
+const scenesIn = (table: string) =>
+  table
+    .trim()
+    .split('\n')
+    .map(line => line.split('|').map(cell => cell.trim()) as [string, string])
 
 const NOON = addSeconds(DateUtil.today(), 12 * 3600)
 const TEA = 'Tea'
@@ -97,6 +117,7 @@ interface Place {
 
 /** Hundreds of scenes take minutes. Each place has a file of its own, so that they are played side by side. */
 export function testScenes({ platform, sendsAtOnce = false }: Place): void {
+  const scenes = scenesIn(platform === 'online' ? SCENES + ONLINE_SCENES : SCENES)
   describe.each(Object.entries({ standard, other }))('on a server with %s habits', (_, habits) => {
     let doctor: Prescriber
 
@@ -140,6 +161,18 @@ export function testScenes({ platform, sendsAtOnce = false }: Place): void {
         hospital.saveEncounter(encounter, nurse)
       await send()
       await doctor.reload()
+    }
+    /** Every list that shows the drug offers the same. */
+    function refillAll(drug: string) {
+      const { actions, history } = doctor.board
+      const isMeant = (line: Line) => line.getDisplayName() === drug
+      const offers = history?.drugOrderGroups.flatMap(({ drugOrders, key }) => {
+        history.select(key)
+        return drugOrders.some(isMeant) ? [history.refillable.filter(isMeant)] : []
+      })
+      const [offer = [], ...others] = offers ?? []
+      for (const other of others) expect(other.map(({ key }) => key)).toEqual(offer.map(({ key }) => key))
+      actions.refillAll(offer)
     }
     function revise(line: Line, dose: string | undefined, step: string, start: Date | undefined) {
       const { actions, entry } = doctor.board
@@ -192,10 +225,17 @@ export function testScenes({ platform, sendsAtOnce = false }: Place): void {
         await doctor.reload()
         return
       }
+      if (step === 'later') {
+        const { visits } = doctor.device.server.hospital
+        for (const visit of visits.current()) visits.write({ ...visit, stopDatetime: serverDate(DateUtil.now()) })
+        doctor.device.time = addDays(DateUtil.now(), 30)
+        await doctor.reload()
+        return
+      }
+      if (step === 'refill all') return refillAll(drug)
       const line = lineOf(drug, step.endsWith('next') ? -1 : 0)
       const start = step.endsWith('tomorrow') ? addDays(DateUtil.today(), 1) : undefined
-      if (step === 'refill all') actions.refillAll(doctor.recent.filter(each => each.getDisplayName() === drug))
-      else if (what === 'refill') actions.refill(line)
+      if (what === 'refill') actions.refill(line)
       else if (what === 'revise') revise(line, which, step, start)
       else if (what === 'instruct') revise(line, undefined, step, start)
       else if (what === 'undo') actions.undoDiscontinue(line)
