@@ -35,7 +35,7 @@ export interface PostHistory {
   readonly taken?: EncounterTransaction
   /** How often it has met each trouble that may concern all records: "forbidden" or "dropped". */
   readonly met?: Readonly<Record<string, number>>
-  /** Why the server has refused it the last time, in words for people. */
+  /** What the server has said last of why it refuses it, in words for people. */
   readonly refusal?: string
 }
 

@@ -26,17 +26,18 @@ export const identifierTaken = (identifier: string) =>
     `Patient failed to validate with reason: Identifier ${identifier} is already in use by another patient`,
   )
 
+/** Also when the browser has none for its own databases. */
+export const isForWantOfRoom = (failure: unknown) =>
+  failure instanceof Error && (failure.name === 'QuotaExceededError' || ('code' in failure && failure.code === 'full'))
+
 export function asStoreFailure(reason: unknown): StoreFailure {
   if (reason instanceof StoreFailure) return reason
-  if (reason instanceof Error && reason.name === 'QuotaExceededError') return noRoomLeft()
+  if (isForWantOfRoom(reason)) return noRoomLeft()
   return new StoreFailure(
     reason instanceof TypeError ? 'refused' : 'failed',
     reason instanceof Error ? reason.message : String(reason),
   )
 }
-
-/** Also when the browser has none for its own databases. */
-export const isForWantOfRoom = (failure: unknown) => asStoreFailure(failure).code === 'full'
 
 /**
  * The trouble lies with the record: it breaks a rule of the store, such as an identifier that another patient has, or

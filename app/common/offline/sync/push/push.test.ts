@@ -834,11 +834,12 @@ describe.each(platforms)('the push on %s', platform => {
     it('keeps what the server has said of it last, in short', async () => {
       await consult({})
       const message = `Dose is too high ${'for a child '.repeat(100)}`
-      const answers: readonly [status: number, body: string | object, refusal: unknown][] = [
+      const short = `${message.slice(0, 300)}…`
+      const answers: readonly [status: number, body: string | object, refusal: string][] = [
         [500, { error: { message: 'APIException: Drug is retired' } }, 'Drug is retired'],
         [502, '<html>A gateway says: back soon</html>', 'Drug is retired'],
-        [400, { error: { message } }, expect.stringMatching(/^Dose is too high .{200,280} (for|a|child)…$/)],
-        [500, '<html>Out of memory</html>', undefined],
+        [400, { error: { message } }, short],
+        [500, '<html>Out of memory</html>', short],
       ]
       for (const [status, body, refusal] of answers) {
         const mend = server.faults.add({ request: ENCOUNTERS, status, body })

@@ -1,4 +1,4 @@
-import { failureStatus, HttpFailure, isWithoutAnswer, NO_ANSWER } from '../../../page/http/http'
+import { failureStatus, HttpFailure, NO_ANSWER } from '../../../page/http/http'
 import { refusalInWords } from '../../../page/http/httpErrors'
 import type { SyncResult } from '../../../records/sync'
 import { diagnosticLog } from '../../../util/diagnosticLog'
@@ -18,8 +18,7 @@ const SHORT_PATIENCE = 10_000
 /** Of what the server says of a record, a person reads a sentence or two. */
 const LONGEST_REFUSAL = 300
 
-const shortened = (text: string | undefined) =>
-  text && text.length > LONGEST_REFUSAL ? `${text.slice(0, LONGEST_REFUSAL).replace(/\s+\S*$/, '')}…` : text
+const shortened = (text: string) => (text.length > LONGEST_REFUSAL ? `${text.slice(0, LONGEST_REFUSAL)}…` : text)
 
 /** One walk through both queues, first through what failed before. Each item is met once, however it ends. */
 export class PushRun {
@@ -111,7 +110,7 @@ export class PushRun {
     const { eventQueue } = this.services
     const { isLogged, record, run } = CONSEQUENCES[reason]
     const isKept = isLogged && !isErrorLog(item) && (await this.log(item, failure, reason))
-    if (isLogged && !isErrorLog(item) && !isWithoutAnswer(failure)) await this.rememberRefusal(item, failure)
+    if (failure instanceof HttpFailure) await this.rememberRefusal(item, failure)
     this.isStopped = run === 'ends' || (run === 'endsOnce' && (await this.concernsAll(item, reason)))
     // Nobody would learn of what neither the queue nor the log has.
     if (record === 'isGivenUp' && isKept) return eventQueue.removeFromQueue(item)
@@ -120,11 +119,11 @@ export class PushRun {
   }
 
   /** The row of the error log is gone as soon as the server has it. The record may wait for much longer. */
-  private async rememberRefusal(item: QueueItem, failure: unknown): Promise<void> {
+  private async rememberRefusal(item: QueueItem, failure: HttpFailure): Promise<void> {
     const { constants, eventQueue } = this.services
-    const said = failure instanceof HttpFailure ? refusalInWords(failure, constants) : undefined
-    const refusal = failure instanceof DeletedAtServer ? String(failure.data) : shortened(said)
-    if (refusal !== item.refusal) await eventQueue.remember(item, { refusal })
+    const said = failure instanceof DeletedAtServer ? String(failure.data) : refusalInWords(failure, constants)
+    const refusal = said && shortened(said)
+    if (refusal && refusal !== item.refusal) await eventQueue.remember(item, { refusal })
   }
 
   /** Of what is dropped on the way the log only names the record, or it would be dropped too. */
