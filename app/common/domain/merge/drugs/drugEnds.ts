@@ -55,8 +55,7 @@ function clashingWith(own: Orders, courses: DrugCourses): Orders {
   const [sent, standing] = [all.filter(({ uuid }) => uuid), standingIn(all)]
   const overlaps = (order: DrugOrderRecord) =>
     standing.includes(order) &&
-    (standing.some(other => sent.includes(other) && courses.overlap(order, other)) ||
-      isCoveredByOthers(order, all, courses))
+    (standing.some(other => other.uuid && courses.overlap(order, other)) || isCoveredByOthers(order, all, courses))
   /** Whether nobody gives the drug as the order before it did, so that the patient would begin anew with it. */
   const isLeftAlone = (order: DrugOrderRecord): boolean => {
     const before = isStop(order) ? undefined : all.find(each => isNamed(each, order.follows))

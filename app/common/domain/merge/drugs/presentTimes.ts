@@ -3,7 +3,7 @@ import { endsByStop, giveSameDose } from '../../orders/drugs/administration'
 import { isStopped } from '../../orders/drugs/savedOrders'
 import { DrugCourses, isSameDrugAtServer } from './drugCourses'
 import { changedBy, isNamed, isStop } from './drugOrderChanges'
-import { changeOf, latest, standingIn } from './drugOrderMerge'
+import { latest, standingIn } from './drugOrderMerge'
 
 type Orders = readonly DrugOrderRecord[]
 
@@ -28,10 +28,11 @@ export function presentlyBefore({ follows }: DrugOrderRecord, all: Orders): Drug
  */
 function endedSince(order: DrugOrderRecord, all: Orders, courses: DrugCourses) {
   // An order and its end may lie in different encounters, and each knows only its half.
-  const own = all.filter(other => isSameDrugAtServer(other, order))
-  const endOf = (other: DrugOrderRecord) => (isStopped(other) ? other : changeOf(own, other.uuid))
+  const own = all.filter(other => !other.voided && isSameDrugAtServer(other, order))
+  const firstChanges = new Map(own.map(other => [changedBy(other), other] as const).reverse())
+  const endOf = (other: DrugOrderRecord) => (isStopped(other) ? other : firstChanges.get(other.uuid ?? undefined))
   return own
-    .filter(other => other.uuid && other.uuid !== changedBy(order) && !other.voided && !isStop(other))
+    .filter(other => other.uuid && other.uuid !== changedBy(order) && !isStop(other))
     .flatMap(other => {
       const end = endOf(other)
       return end && courses.wasInTheWayOf(order, other, end) ? { other, end } : []
