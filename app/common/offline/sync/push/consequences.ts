@@ -27,7 +27,7 @@ export type Reason =
   | 'waits'
 
 interface Consequence {
-  /** The error log names it, for somebody to settle. */
+  /** The server's administrators hear of it through the error log. */
   readonly isLogged: boolean
   /** What is set aside is tried again first in each run. */
   readonly record: 'stays' | 'isSetAside' | 'isGivenUp'
