@@ -415,6 +415,27 @@ const FACTS: Readonly<Record<string, readonly Fact[]>> = {
         habits,
       ],
     ),
+    ...[true, false].map(
+      (refusesBlankTexts): Fact => [
+        `is refused for an observation that holds nothing, ${refusesBlankTexts ? 'and' : 'but not'} for one of blanks`,
+        async ({ save }) => {
+          const { observations, ...first } = await save({ observations: [named('Note', 'Tired')] })
+          const blank = { ...(observations?.[0] as ObservationRecord), value: ' \n' }
+          const each = [
+            named('Note', null),
+            named('Vitals', null, { groupMembers: [] }),
+            blank,
+            { ...blank, voided: true },
+          ]
+          return Promise.all(each.map(observation => fateOf(save({ ...first, observations: [observation] }))))
+        },
+        [
+          ...Array(2).fill('400 Invalid Submission'),
+          ...Array(2).fill(refusesBlankTexts ? expect.stringMatching(/^500 /) : TAKEN),
+        ],
+        { refusesBlankTexts },
+      ],
+    ),
     [
       'has a disposition by its code alone, which may be told with a name',
       async ({ ask, save }) => {

@@ -1,5 +1,6 @@
 import type { ObservationRecord } from '../records/encounter'
 import { recordNames } from '../util/constants/constants'
+import { holdsValue } from './merge/observations/observationContent'
 
 type Members = readonly ObservationRecord[]
 
@@ -7,7 +8,6 @@ const { conceptDetailsClassName, durationConceptClassName, abnormalConceptClassN
   recordNames
 const companions: readonly unknown[] = [durationConceptClassName, abnormalConceptClassName, unknownConceptClassName]
 
-const hasValue = (value: unknown) => value !== null && value !== undefined && value !== ''
 const ofClass = (members: Members, name: string) => members.find(({ concept }) => concept.conceptClass === name)
 const ofType = (members: Members, name: string) => members.find(({ concept }) => concept.dataType === name)
 
@@ -39,7 +39,9 @@ function fold(group: ObservationRecord): void {
   const members = (group.groupMembers ?? []).filter(({ voided }) => !voided)
   const duration = ofClass(members, durationConceptClassName)
   const numeric = ofType(members, 'Numeric')
-  const answers = members.filter(({ concept, value }) => !companions.includes(concept.conceptClass) && hasValue(value))
+  const answers = members.filter(
+    ({ concept, value }) => !companions.includes(concept.conceptClass) && holdsValue(value),
+  )
   const answering = ofType(answers, 'Coded') ?? answers[0]
   // A correction replaces the member that answers, or takes it away for the mark that nobody knows. What the group was
   // first saved with may still stand beside it.

@@ -20,7 +20,7 @@ const outline = (observations: readonly FilteredObservation[]): string =>
     .join(' ')
 
 it.each<[string, (ObservationRecord | undefined)[], string]>([
-  ['drops what is absent, or new and empty', [undefined, fresh('a', ''), fresh('b', null), fresh('c')], ''],
+  ['drops what is absent, or new and empty', [undefined, fresh('a', ' \n'), fresh('b', null), fresh('c')], ''],
   ['takes 0 and false for values', [fresh('a', 0), fresh('b', false), saved('c', 0), saved('d', false)], 'a b c d'],
   ['drops what is new and removed', [voided(fresh('a', 1)), voided(fresh('g', null, fresh('b', 1)))], ''],
   ['voids what was saved and cleared', [saved('a', ''), saved('b', null), saved('c')], '-a -b -c'],
@@ -41,6 +41,14 @@ it.each<[string, (ObservationRecord | undefined)[], string]>([
   const before = structuredClone(observations)
   expect(outline(new ObservationFilter().filter(observations))).toBe(expected)
   expect(observations).toStrictEqual(before)
+})
+
+it('sends a text to the letter, but none that was overwritten with blanks', () => {
+  const texts = new ObservationFilter().filter([saved('a', ' Rest\n'), saved('b', ' \n')])
+  expect(texts.map(({ value, voided }) => [value, voided])).toEqual([
+    [' Rest\n', false],
+    [undefined, true],
+  ])
 })
 
 it('asks what is being edited for its record', () => {

@@ -1,4 +1,5 @@
 import type { ObservationRecord } from '../records/encounter'
+import { holdsValue } from './merge/observations/observationContent'
 
 /** An observation as it was saved, or one that is being edited and can say what it would save. */
 export type ObservationSource = ObservationRecord | { toRecord(): ObservationRecord }
@@ -32,7 +33,7 @@ const predicates: Predicates & ThisType<FilteredObservation> = {
     return !this.isNew()
   },
   hasValue() {
-    return this.value !== undefined && this.value !== null && this.value !== ''
+    return holdsValue(this.value)
   },
   hasMemberWithValue() {
     return this.groupMembers.some(member => member.hasValue() || member.hasMemberWithValue())
@@ -54,8 +55,12 @@ const predicates: Predicates & ThisType<FilteredObservation> = {
   },
 }
 
+/** A text that was overwritten with blanks goes without them: also what is voided may not have them. */
 const copyOf = (record: ObservationRecord, groupMembers: readonly FilteredObservation[]): FilteredObservation =>
-  Object.assign(Object.create(predicates), record, { groupMembers })
+  Object.assign(Object.create(predicates), record, {
+    value: holdsValue(record.value) ? record.value : undefined,
+    groupMembers,
+  })
 
 const isWorthSaving = (each: FilteredObservation) =>
   each.isExisting() || (!each.voided && (each.hasValue() || each.hasMemberWithValue()))
@@ -81,7 +86,7 @@ function voidCleared(copy: FilteredObservation): FilteredObservation {
 
 /** Makes what a screen has collected ready for a save. */
 export class ObservationFilter {
-  /** Copies, without what is new and empty; what was saved and has lost its value is voided. 0 and false are values. */
+  /** Copies, without what is new and empty; what was saved and has lost its value is voided. */
   filter(observations: readonly (ObservationSource | null | undefined)[]): FilteredObservation[] {
     return withoutEmpty(observations).map(voidCleared)
   }

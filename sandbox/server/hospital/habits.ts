@@ -19,6 +19,8 @@ export interface Habits {
   readonly refusesExpiredSessionWith: 401 | 403
   /** The status for somebody with a session who lacks a right; some servers answer as if there were no session. */
   readonly refusesMissingRightWith: 401 | 403
+  /** An observation of blanks alone refuses the whole post, also one that is voided. */
+  readonly refusesBlankTexts: boolean
   /** Newer servers say of each number where it lies, whatever was sent: HIGH, LOW or NORMAL. */
   readonly ratesNumbers: boolean
   /** A diagnosis with another comment is copied under a new identifier, as every edited observation is. */
@@ -59,6 +61,7 @@ export const standardHabits: Habits = {
   keepsToOpenVisit: true,
   refusesExpiredSessionWith: 401,
   refusesMissingRightWith: 403,
+  refusesBlankTexts: true,
   ratesNumbers: true,
   copiesCommentedDiagnoses: true,
   takesDispositionsByConcept: true,
@@ -77,6 +80,7 @@ export const otherHabits: Habits = {
   keepsToOpenVisit: false,
   refusesExpiredSessionWith: 403,
   refusesMissingRightWith: 401,
+  refusesBlankTexts: false,
   ratesNumbers: false,
   copiesCommentedDiagnoses: false,
   takesDispositionsByConcept: false,

@@ -1,4 +1,5 @@
 import type { Consultation } from '../../../common/domain/consultation/consultation'
+import { ObservationFilter } from '../../../common/domain/observationFilter'
 import { Load } from '../../../common/page/load/load'
 import { model } from '../../../common/page/model'
 import type { DispositionRecord, ObservationRecord } from '../../../common/records/encounter'
@@ -109,12 +110,10 @@ export class DispositionController {
       : cancelled
   }
 
-  /** A saved note that was emptied goes voided. */
   private notesToSave(value: string): ObservationRecord[] {
     const saved = this.noteIn(standing(this.consultation.encounter.disposition))
     const uuid = this.choices.value?.noteConceptUuid
-    if (!uuid || !(value || saved)) return []
-    return [{ concept: { uuid }, ...saved, value: value || null, voided: !value }]
+    return uuid ? new ObservationFilter().filter([{ concept: { uuid }, ...saved, value }]) : []
   }
 
   private noteIn(disposition: DispositionRecord | null | undefined): ObservationRecord | undefined {

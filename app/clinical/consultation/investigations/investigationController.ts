@@ -1,4 +1,5 @@
 import type { Consultation } from '../../../common/domain/consultation/consultation'
+import { holdsValue } from '../../../common/domain/merge/observations/observationContent'
 import { Load } from '../../../common/page/load/load'
 import { model } from '../../../common/page/model'
 import type { ClinicalServices } from '../../clinicalServices'
@@ -37,7 +38,7 @@ export class InvestigationController {
     { consultation }: BoardInputs,
   ) {
     this.consultation = consultation
-    this.isNoteOpen = consultation.labOrderNotes.some(({ value, voided }) => value && !voided)
+    this.isNoteOpen = consultation.labOrderNotes.some(({ value, voided }) => holdsValue(value) && !voided)
     this.picker = new Load(
       () => this.buildPicker(this.activeTab),
       picker => !picker.hasTests(),

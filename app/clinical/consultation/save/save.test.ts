@@ -36,7 +36,7 @@ describe.each(['online', 'chrome-app'] as const)('a save, %s', platform => {
     await write('Walk')
     await save()
     expect(await atServer()).toMatchObject([noted('Walk')])
-    await write('')
+    await write(' \n')
     await save()
     expect(await atServer()).toMatchObject([{ values: [] }])
   })

@@ -3,6 +3,7 @@ import { withListedNames } from '../../../common/displayControls/observation/lis
 import type { Consultation } from '../../../common/domain/consultation/consultation'
 import type { Diagnosis } from '../../../common/domain/diagnosis'
 import { DiagnosisMapper } from '../../../common/domain/diagnosisMapper'
+import { holdsValue } from '../../../common/domain/merge/observations/observationContent'
 import { DrugOrderViewModel } from '../../../common/domain/orders/drugs/drugOrderViewModel'
 import { linesToSave } from '../../../common/domain/orders/drugs/prescriptions'
 import { Load } from '../../../common/page/load/load'
@@ -101,7 +102,7 @@ export class ConsultationSummaryController {
     ]
     return (
       lists.every(({ length }) => !length) &&
-      !consultation.consultationNotes.some(({ value }) => value) &&
+      !consultation.consultationNotes.some(({ value }) => holdsValue(value)) &&
       !consultation.disposition
     )
   }

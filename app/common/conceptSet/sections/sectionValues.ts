@@ -1,3 +1,4 @@
+import { holdsValue } from '../../domain/merge/observations/observationContent'
 import { type ObservationSource, recordOf } from '../../domain/observationFilter'
 import type { ObservationRecord } from '../../records/encounter'
 import { savedNumber } from '../tree/values'
@@ -21,12 +22,12 @@ export const optionsOf = (extension: SectionExtension) => (extension?.extensionP
 /** A device keeps what was voided; the server never answers it. */
 export const isStanding = (observation: ObservationSource) => !(observation as ObservationRecord).voided
 
-function holdsValue({ voided, groupMembers, value }: ObservationRecord): boolean {
+function isFilled({ voided, groupMembers, value }: ObservationRecord): boolean {
   if (voided) return false
-  return groupMembers?.length ? groupMembers.some(holdsValue) : value !== undefined && value !== ''
+  return groupMembers?.length ? groupMembers.some(isFilled) : holdsValue(value)
 }
 
-export const holdValues = (observations: readonly ObservationSource[]) => observations.map(recordOf).some(holdsValue)
+export const holdValues = (observations: readonly ObservationSource[]) => observations.map(recordOf).some(isFilled)
 
 /**
  * Data-defined forms hold a number as it was typed, and have their own name for its datatype. Who reads the record before

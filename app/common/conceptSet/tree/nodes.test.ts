@@ -53,6 +53,7 @@ describe('a plain field', () => {
     ['Posture', { autocomplete: true }, 'Sit', 'unchosen'],
     ['Posture', { freeTextAutocomplete: true }, 'Sit', 'unchosen'],
     ['Daily Work', { freeTextAutocomplete: true }, 'Weaver', undefined],
+    ['Daily Work', { required: true }, ' \n', 'required'],
     ['Posture', { autocomplete: true }, '', undefined],
     ['Allergies Known', { required: true }, false, undefined],
     ['Allergies Known', { required: true }, null, 'required'],

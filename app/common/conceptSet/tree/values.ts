@@ -1,5 +1,6 @@
 /** What can be said of a value, whichever kind of node holds it. */
 import type { Concept } from '../../domain/conceptMapper'
+import { holdsValue } from '../../domain/merge/observations/observationContent'
 import { isUnreadable } from '../../ui/numbers/typedNumbers'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import type { ConceptSettings } from '../concepts/conceptSetUi'
@@ -23,7 +24,7 @@ export const isAnswer = (value: unknown): value is AnswerValue =>
   typeof value === 'object' && value !== null && !Array.isArray(value) && !(value instanceof Date)
 
 export const isValue = (value: unknown): boolean =>
-  value === false || value === 0 || (Array.isArray(value) ? value.length > 0 : Boolean(value))
+  Array.isArray(value) ? value.length > 0 : !Number.isNaN(value) && holdsValue(value)
 
 export const answerName = ({ name }: AnswerValue): string => (typeof name === 'string' ? name : (name?.name ?? ''))
 

@@ -15,7 +15,7 @@ interface ImpressionsPanelProps {
 export const ImpressionsPanel = observer(function ImpressionsPanel({ title, impressions }: ImpressionsPanelProps) {
   const translate = useTranslate()
   const prompt = translate('GALLERY_ENTER_IMPRESSION_KEY')
-  const { load, sourceObs, text, isSaving, hasFailed } = impressions
+  const { load, sourceObs, text, isSaving, hasFailed, hasUnsaved } = impressions
   return (
     <aside className="stack">
       <h2>{title}</h2>
@@ -42,7 +42,7 @@ export const ImpressionsPanel = observer(function ImpressionsPanel({ title, impr
           {translate(NOT_SAVED)}
         </Notice>
       )}
-      <Button kind="main" disabled={!text || isSaving} onClick={() => void impressions.saveImpression()}>
+      <Button kind="main" disabled={!hasUnsaved || isSaving} onClick={() => void impressions.saveImpression()}>
         {translate('GALLERY_ADD_IMPRESSION_KEY')}
       </Button>
     </aside>

@@ -138,7 +138,9 @@ async function openImpressions(platform?: TestPlatform) {
 it('saves an impression against its picture, and keeps the text when that fails', async () => {
   const { device } = await openImpressions()
   const text = screen.getByRole<HTMLTextAreaElement>('textbox')
+  await userEvent.type(text, ' {Enter}')
   expect(screen.getByRole<HTMLButtonElement>('button', { name: 'GALLERY_ADD_IMPRESSION_KEY' }).disabled).toBe(true)
+  await userEvent.clear(text)
   await userEvent.type(text, 'Clear lungs{ArrowRight}')
   const restore = device.loseServer()
   await press('GALLERY_ADD_IMPRESSION_KEY')

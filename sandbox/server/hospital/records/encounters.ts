@@ -10,7 +10,7 @@ import { refuseTakenOut } from '../ordering/prescribedUnits'
 import { layTestOrders } from '../ordering/testOrders'
 import type { Population } from '../people/population'
 import { defaultEncounterType, encounterTypes } from '../registry'
-import { layDiagnoses, layDisposition, layObservations } from './findings'
+import { layDiagnoses, layDisposition, layObservations, refuseBlankTexts } from './findings'
 import { PastRecords, pastEncounter, pastEncounterUuid } from './history'
 import type { Circumstances } from './observationRecord'
 import type { Visits } from './visits'
@@ -83,6 +83,8 @@ export class Encounters {
     if (this.deleted.has(sent.encounterUuid)) throw new Refusal(409, `Encounter ${sent.encounterUuid} has been deleted`)
     if (stored && stored.patientUuid !== sent.patientUuid)
       throw new Refusal(400, 'Encounter belongs to another patient')
+    if (this.habits.refusesBlankTexts)
+      refuseBlankTexts([...(sent.observations ?? []), ...(sent.disposition?.additionalObs ?? [])])
     const type = typeOf(sent)
     const at = momentOf(sent.encounterDateTime) ?? clock.now()
     const about = this.circumstancesOf(sent, at, user)

@@ -17,6 +17,16 @@ interface Limits {
   readonly allowDecimal?: boolean
 }
 
+const isBlank = (value: unknown) => typeof value === 'string' && value !== '' && !value.trim()
+
+/** Of observations at any depth, whatever else is said of them. */
+export function refuseBlankTexts(observations: readonly ObservationRecord[] = []): void {
+  for (const { groupMembers, value } of observations) {
+    if (isBlank(value)) throw new Refusal(500, 'A text must not be blank')
+    refuseBlankTexts(groupMembers ?? [])
+  }
+}
+
 /** What the database takes of a concept that it knows: numbers within the limits, and answers that are concepts. */
 function refuseImpossible({ concept: { uuid }, value, voided }: ObservationRecord): void {
   const concept = conceptByUuid(uuid)
@@ -44,6 +54,9 @@ function written(
   habits: Habits,
 ): ObservationRecord {
   refuseImpossible(entry)
+  const groupMembers = layObservations(known?.groupMembers ?? [], entry.groupMembers ?? [], about, habits)
+  if (!withoutVoided(groupMembers).length && (entry.value ?? '') === '')
+    throw new InvalidSubmission('An observation needs a value or members')
   return {
     ...known,
     ...entry,
@@ -54,7 +67,7 @@ function written(
     concept: conceptInEncounter(entry.concept.uuid) ?? entry.concept,
     value: valueInEncounter(entry.value) ?? null,
     voided: false,
-    groupMembers: layObservations(known?.groupMembers ?? [], entry.groupMembers ?? [], about, habits),
+    groupMembers,
     observationDateTime: entry.observationDateTime ?? known?.observationDateTime ?? about.encounterDateTime,
     ...about,
   }

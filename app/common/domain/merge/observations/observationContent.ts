@@ -1,6 +1,7 @@
 import type { ObservationRecord } from '../../../records/encounter'
 import { recordNames } from '../../../util/constants/constants'
 import { DateUtil } from '../../../util/dates/dateUtil'
+import { withoutBlanks } from '../../../util/text/text'
 
 export type Observations = readonly ObservationRecord[]
 
@@ -23,6 +24,9 @@ export const withoutVoided = (observations: Observations = []): ObservationRecor
 /** A value and its marks, such as "abnormal", hold only together. */
 export const isOneField = ({ concept }: ObservationRecord) =>
   concept.conceptClass === recordNames.conceptDetailsClassName
+
+/** 0 and false say something; blanks and line breaks alone don't, and some servers refuse every post that has them. */
+export const holdsValue = (value: unknown): boolean => (withoutBlanks(value) ?? '') !== ''
 
 /** An answer by its concept. */
 export const plainValue = (value: unknown) =>
