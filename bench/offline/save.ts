@@ -1,4 +1,7 @@
-/** How long a clinician waits for "saved" in the browser app while the server hangs. */
+/**
+ * How long a clinician waits for "saved" in the browser app while the server hangs, also where the patient has been in care
+ * for many years.
+ */
 import { Hono } from 'hono'
 import { serveBuiltPage } from '../../sandbox/builtPage'
 import { V1 } from '../../sandbox/server/http/paths'
@@ -10,6 +13,9 @@ import type { SavePage } from './savePage/main'
 declare const savePage: SavePage
 
 const SAVES = sized(300, 4)
+/** Ten years of long-term care. */
+const VISITS = sized(120, 6)
+const PRESCRIPTIONS = sized(20, 2)
 
 export async function run(): Promise<void> {
   const hanging = new Hono().get(`${V1}/patient/:uuid`, request => request.json({ uuid: request.req.param('uuid') }))
@@ -21,7 +27,7 @@ export async function run(): Promise<void> {
   })
   const { address, close } = await serveBuiltPage('bench/offline/savePage', hanging)
   try {
-    const times = await withBrowser(async profile => {
+    const { times, saves, reads } = await withBrowser(async profile => {
       const page = await profile.newPage()
       await page.goto(address)
       const pushEnded = page
@@ -32,10 +38,13 @@ export async function run(): Promise<void> {
       // A page that is loaded afresh finds only what has left the memory of the last one.
       await page.reload()
       await page.evaluate(saved => savePage.check(saved), measured.saved)
-      return measured.times
+      const longTerm = [VISITS, PRESCRIPTIONS] as const
+      return { times: measured.times, ...(await page.evaluate(all => savePage.measureLongTermCare(...all), longTerm)) }
     })
     report('p95', p95(times), 'ms')
     report('median', median(times), 'ms')
+    report(`save after ${VISITS} visits`, median(saves), 'ms')
+    report(`reading what is taken after ${VISITS} visits`, median(reads), 'ms')
   } finally {
     await close()
   }

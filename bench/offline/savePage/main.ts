@@ -4,9 +4,10 @@ import { type SyncServices, syncServices } from '../../../app/common/offline/syn
 import { createPage } from '../../../app/common/page/createPage'
 import { type PageServices, pageServices } from '../../../app/common/page/services'
 import type { EncounterDraft } from '../../../app/common/records/encounter'
-import { people } from '../../../app/common/records/testRecords'
+import { anEncounter, people } from '../../../app/common/records/testRecords'
 import { deviceStrategies } from '../../../app/common/strategies/device'
 import type { DomainServices } from '../../../app/common/strategies/domainServices'
+import { DateUtil } from '../../../app/common/util/dates/dateUtil'
 import { generateUuid } from '../../../app/common/util/uuid'
 
 type Services = PageServices & RuntimeServices & StoreServices & SyncServices & DomainServices
@@ -42,6 +43,26 @@ const consultation = (drugNonCoded: string, changes: Partial<EncounterDraft> = {
   observations: observations(),
   ...changes,
 })
+
+const LONG_TERM = ['Metformin', 'Amlodipine', 'Aspirin', 'Enalapril', 'Thyroxine', 'Folic acid']
+const MONTH = { duration: 30, durationUnits: 'Day(s)' }
+/** The newest visits, which wait for a network. */
+const UNSENT_VISITS = 4
+
+/** What a patient in long-term care was given so many months ago. It had run out when the next visit began. */
+function monthlyVisit(patientUuid: string, monthsAgo: number) {
+  const [start, over] = [monthsAgo, monthsAgo - 1].map(months =>
+    DateUtil.addSeconds(DateUtil.subtractDays(DateUtil.now(), months * MONTH.duration), -3600),
+  )
+  const sent = { effectiveStartDate: Number(start), effectiveStopDate: Number(over) - 1000 }
+  const drugOrders = LONG_TERM.map(drugNonCoded => ({
+    ...MONTH,
+    drugNonCoded,
+    dateActivated: Number(start),
+    ...(monthsAgo > UNSENT_VISITS ? { ...sent, uuid: generateUuid() } : { localUuid: generateUuid() }),
+  }))
+  return anEncounter({ patientUuid, encounterDateTime: start?.toISOString(), drugOrders })
+}
 
 async function openPage(): Promise<Services> {
   const { services } = createPage<Services>(
@@ -99,6 +120,30 @@ const savePage = {
       saved.push(encounterUuid)
     }
     return { times, saved }
+  },
+
+  /** Milliseconds to prescribe, after so many visits, what the patient has always taken, and to read what she takes then. */
+  async measureLongTermCare(visits: number, count: number) {
+    const { encounterService, offlineDbService, treatmentService } = await opened
+    const [saves, reads]: [number[], number[]] = [[], []]
+    const patientUuid = generateUuid()
+    for (let month = visits; month > 0; month--)
+      await offlineDbService.insertEncounterData(monthlyVisit(patientUuid, month))
+    let encounterUuid: string | undefined
+    while (saves.length < count) {
+      // Each further save corrects the dose.
+      const dosingInstructions = { dose: saves.length + 1, doseUnits: 'mg' }
+      const drugOrders = LONG_TERM.map(drugNonCoded => ({ ...MONTH, drugNonCoded, dosingInstructions }))
+      const start = performance.now()
+      const { data } = await encounterService.create({ patientUuid, encounterUuid, drugOrders })
+      saves.push(performance.now() - start)
+      const saved = performance.now()
+      const active = await treatmentService.getActiveDrugOrders(patientUuid)
+      reads.push(performance.now() - saved)
+      encounterUuid = data.encounterUuid
+      if (active.length !== LONG_TERM.length) throw new Error('The patient does not take what was prescribed')
+    }
+    return { saves, reads }
   },
 
   /** Fails unless each encounter is stored with what both its saves recorded, and waits to be sent. */
