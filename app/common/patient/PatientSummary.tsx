@@ -3,6 +3,7 @@ import type { PatientDisplayRecord } from '../domain/patient/patientMapper'
 import { model } from '../page/model'
 import { widget } from '../page/screen'
 import { Icon } from '../ui/Icon'
+import { IconButton } from '../ui/page'
 import { type PatientFilterSources, patientFilters } from './patientFilters'
 
 interface Inputs {
@@ -37,16 +38,23 @@ class PatientSummaryController {
   }
 }
 
-/** Who the page is about, on one line. */
+/** Who the page is about, on one line. Her picture is a button where the host has something to do by it. */
 export const PatientSummary = widget(
   PatientSummaryController,
-  observer(({ controller }) => (
-    <span className="patient-summary">
-      <Icon name="fa-user" />{' '}
-      <strong>
-        <bdi>{controller.inputs.patient.name}</bdi>
-      </strong>{' '}
-      ({controller.details})
-    </span>
-  )),
+  observer(({ controller }) => {
+    const { patient, onImageClickHandler } = controller.inputs
+    return (
+      <span className="patient-summary">
+        {onImageClickHandler ? (
+          <IconButton icon="fa-user" label={patient.name} onClick={() => controller.onImageClick()} />
+        ) : (
+          <Icon name="fa-user" />
+        )}{' '}
+        <strong>
+          <bdi>{patient.name}</bdi>
+        </strong>{' '}
+        ({controller.details})
+      </span>
+    )
+  }),
 )

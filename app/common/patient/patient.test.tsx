@@ -77,11 +77,16 @@ it('a click on a report does not reach the row that it stands in', () => {
 it.each([
   [{ name: 'Meena Kumari', identifier: 'ZAN1', gender: 'F', age: 0 }, 'Meena Kumari (ZAN1, Female, 0 Years)'],
   [{ name: 'Meena Kumari' }, 'Meena Kumari (Unknown)'],
-])('the summary of %j reads "%s"', (patient, text) => {
-  const summary = (
+])('the summary of %j reads "%s", and its host hears of a click on the picture', (patient, text) => {
+  const onImageClickHandler = vi.fn()
+  const summaryWith = (handler?: () => void) => (
     <ServicesContext value={services}>
-      <PatientSummary patient={patient} />
+      <PatientSummary patient={patient} onImageClickHandler={handler} />
     </ServicesContext>
   )
-  expect(render(summary).container.textContent.trim()).toBe(text)
+  const { container, rerender } = render(summaryWith())
+  expect([container.textContent.trim(), screen.queryByRole('button')]).toEqual([text, null])
+  rerender(summaryWith(onImageClickHandler))
+  fireEvent.click(screen.getByRole('button', { name: 'Meena Kumari' }))
+  expect(onImageClickHandler).toHaveBeenCalledOnce()
 })
