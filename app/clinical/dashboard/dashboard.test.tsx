@@ -154,7 +154,11 @@ it('prints what the patient has for whom it was asked, and shows the next one me
   }
   const sections = [PROFILE, DISEASE, weight, { type: 'visits', title: 'Visits' }]
   const { device, draw, enrol, open, page } = await aClinicalPage({
-    files: { 'dashboard.json': { card: { title: 'Card', displayByDefault: true, sections } } },
+    files: {
+      'dashboard.json': {
+        card: { title: 'Card', displayByDefault: true, sections, printing: { title: 'PATIENT_INFORMATION_KEY' } },
+      },
+    },
   })
   const enrollment = enrol(child)
   for (const encounter of device.server.hospital.encounters.of(child.uuid))
@@ -168,6 +172,7 @@ it('prints what the patient has for whom it was asked, and shows the next one me
   await screen.findAllByRole('button', { name: /^\d\d \w{3} \d\d/ })
   answer()
   const frame = await vi.waitFor(() => document.querySelector('iframe') ?? expect.fail(), 10_000)
+  expect(frame.srcdoc).toContain('<h1>Patient Information</h1>')
   expect(frame.srcdoc).toContain('Intake')
   expect(frame.srcdoc).not.toContain('<button')
   expect(frame.srcdoc.match(/[\d.]+ kg/g)).toEqual(['53 kg', '51.5 kg', '49 kg', '47.5 kg', '46 kg'])

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { PatientContext } from '../../common/displayControls/patient/PatientContext'
 import type { PatientDisplayRecord } from '../../common/domain/patient/patientMapper'
+import { useTranslate } from '../../common/page/translation'
 import { DateUtil } from '../../common/util/dates/dateUtil'
 import { isolated } from '../../common/util/text/text'
 import styles from './printedTab.css?raw'
@@ -25,13 +26,14 @@ function footOf({ name, identifier }: PatientDisplayRecord, showsName: boolean):
 /** A tab on paper, under the heading that it is configured with. */
 export function PrintedTab({ printing = {}, patient, children }: PrintedTabProps) {
   const { logo, title, header, showNameAndImage = true } = printing
+  const translate = useTranslate()
   return (
     <>
       <style>{styles + footOf(patient, showNameAndImage)}</style>
       <header className="print-head">
         <h1>
           {logo && <img src={logo} alt="" />}
-          {title}
+          {title && translate(title)}
         </h1>
         {header && <h2>{header}</h2>}
       </header>

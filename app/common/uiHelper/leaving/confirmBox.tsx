@@ -15,7 +15,7 @@ interface ConfirmBoxConfig {
   readonly className?: string
 }
 
-/** Opens a dialog with one button for each action, which shows the action's name. */
+/** Opens a dialog with one button for each action, which shows the action's name in the language in force. */
 export type ConfirmBox = ((config: ConfirmBoxConfig) => void) & { readonly open: ConfirmBoxConfig[] }
 
 export function createConfirmBox(): ConfirmBox {
@@ -41,7 +41,7 @@ export const ConfirmBoxes = observer(() => {
   }
   const buttons = actions.map(action => (
     <Button key={action} id={action} danger={action === 'delete'} onClick={() => run(action)}>
-      {action}
+      {translate(action)}
     </Button>
   ))
   return (

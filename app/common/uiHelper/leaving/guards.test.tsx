@@ -34,7 +34,7 @@ let page: Page<PageServices & UiHelperServices>
 beforeEach(() => {
   page = createPage(pageServices, uiHelperServices, {
     $zanvikTranslate: class {
-      translate = (key: string) => key
+      translate = (key: string) => (key === 'cancel' ? 'Annuler' : key)
     },
   })
   const links = (icon: string) => ({ backLinks: [{ url: '../home/index.html', icon, title: icon }] })
@@ -143,7 +143,7 @@ it('offers one button for each action of a confirm box, which the action closes,
   expect(screen.queryByRole('dialog')).toBeNull()
   ask()
   expect(screen.getByText('Delete the program?')).toBeTruthy()
-  await userEvent.click(screen.getByRole('button', { name: 'cancel' }))
+  await userEvent.click(screen.getByRole('button', { name: 'Annuler' }))
   expect(screen.getAllByRole('button').map(button => button.id)).toEqual(['', 'cancel', 'delete'])
   await userEvent.click(screen.getByRole('button', { name: 'delete' }))
   expect([remove.mock.calls.length, screen.queryByRole('button')]).toEqual([1, null])
