@@ -4,8 +4,14 @@ import { DateUtil } from '../../util/dates/dateUtil'
 import { Sign } from '../frame/marks'
 import { ValueGrid } from '../frame/ValueGrid'
 
+interface TreatmentChartProps {
+  schedule: DrugSchedule
+  /** A drug that is still taken, but was prescribed in another visit, is not in it. */
+  isOfOneVisit: boolean
+}
+
 /** Which drug an admitted patient was to get on which day. */
-export function TreatmentChart({ schedule: { fromDate, toDate, days, drugs } }: { schedule: DrugSchedule }) {
+export function TreatmentChart({ schedule: { fromDate, toDate, days, drugs }, isOfOneVisit }: TreatmentChartProps) {
   const translate = useTranslate()
   const active = translate('DRUG_IS_ACTIVE_KEY')
   const marks = {
@@ -37,6 +43,7 @@ export function TreatmentChart({ schedule: { fromDate, toDate, days, drugs } }: 
         )}
         cell={({ date }, drug) => marks[drug.getStatusOnDate(date)]}
       />
+      {isOfOneVisit && <p className="sentence soft">{translate('TREATMENT_CHART_OF_VISIT_KEY')}</p>}
     </div>
   )
 }

@@ -31,7 +31,7 @@ export const TreatmentData = widget(
             )}
             {settings.showListView && <TreatmentTable drugOrderSections={sections} params={settings} />}
             {schedule ? (
-              <TreatmentChart schedule={schedule} />
+              <TreatmentChart schedule={schedule} isOfOneVisit={controller.isOfOneVisit} />
             ) : (
               controller.lacksChart && <NotShown state="notOnDevice" />
             )}

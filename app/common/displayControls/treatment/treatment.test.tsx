@@ -160,9 +160,14 @@ it("charts an admitted patient's drugs day by day, and is left out at an outpati
   const summary = (await page.visitService.getVisitSummary(visitUuid)).data as never
   const visitSummary = new VisitSummary(summary)
   const params = { patientUuid: inpatient.uuid, visitUuids: [visitUuid], showFlowSheet: true, showListView: false }
-  await show(<TreatmentData params={params} visitSummary={visitSummary} />)
+  const { text } = await show(<TreatmentData params={params} visitSummary={visitSummary} />)
+  expect(text).toMatch(/TREATMENT_CHART_OF_VISIT_KEY$/)
   const ibuprofen = textsOf('thead th').findIndex(head => head.startsWith('Ibuprofen'))
   expect(textsOf(`tbody tr > :nth-child(${ibuprofen + 1})`).slice(0, 5)).toEqual(['✓', '✓', '■', '', ''])
+  const ofTwoVisits = { ...params, visitUuids: [], numberOfVisits: 2 }
+  expect((await show(<TreatmentData params={ofTwoVisits} visitSummary={visitSummary} />)).text).not.toContain(
+    'TREATMENT_CHART_OF_VISIT_KEY',
+  )
   const ofOutpatient = new VisitSummary({ ...(summary as object), admissionDetails: null } as never)
   expect((await show(<TreatmentData title="Ward" params={params} visitSummary={ofOutpatient} />)).text).toBe('')
 })

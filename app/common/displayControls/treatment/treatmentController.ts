@@ -46,6 +46,11 @@ export class TreatmentController {
     return { ...DEFAULTS, ...this.inputs.params }
   }
 
+  get isOfOneVisit(): boolean {
+    const { numberOfVisits, visitUuids } = this.settings
+    return Boolean(visitUuids?.length) || numberOfVisits === 1
+  }
+
   /** A device doesn't know who is admitted. That is worth saying where the chart is all that was asked for. */
   get lacksChart(): boolean {
     const { showFlowSheet, showListView } = this.settings
