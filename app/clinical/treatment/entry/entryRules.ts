@@ -107,7 +107,7 @@ export function faultOf(
 ): string | undefined {
   if (value === undefined || value === null || value === '') return isRequired ? 'MEDICATION_REQUIRED_KEY' : undefined
   if (min === undefined) return undefined
-  if (typeof value !== 'number') return 'MEDICATION_NOT_A_NUMBER_KEY'
+  if (typeof value !== 'number') return isWhole ? 'MEDICATION_NOT_A_WHOLE_NUMBER_KEY' : 'MEDICATION_NOT_A_NUMBER_KEY'
   if (value < min) return 'MEDICATION_AT_LEAST_KEY'
   if (value > max) return 'MEDICATION_AT_MOST_KEY'
   return isWhole && !Number.isInteger(value) ? 'MEDICATION_WHOLE_NUMBER_KEY' : undefined

@@ -5,6 +5,7 @@ import { type ConceptSetTreeNode, isDetails, isTable, liveMembersOf, type Proble
 
 const SENTENCES = {
   notANumber: 'OBS_NOT_A_NUMBER_KEY',
+  notAWholeNumber: 'OBS_NOT_A_WHOLE_NUMBER_KEY',
   decimal: 'OBS_WHOLE_NUMBER_KEY',
   required: 'OBS_REQUIRED_KEY',
   date: 'OBS_INCOMPLETE_DATE_KEY',

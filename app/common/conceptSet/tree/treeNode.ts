@@ -37,6 +37,7 @@ export interface PreviousValue {
 /** Why a node may not be saved. */
 export type Problem =
   | 'notANumber'
+  | 'notAWholeNumber'
   | 'decimal'
   | 'range'
   | 'rule'

@@ -64,7 +64,7 @@ export const hasForbiddenDecimal = (value: unknown, { allowDecimal }: Concept) =
 
 export function numberProblem(value: unknown, concept: Concept): Problem | undefined {
   if (concept.dataType !== 'Numeric') return undefined
-  if (isUnreadable(value)) return 'notANumber'
+  if (isUnreadable(value)) return concept.allowDecimal ? 'notANumber' : 'notAWholeNumber'
   return hasForbiddenDecimal(value, concept) ? 'decimal' : undefined
 }
 

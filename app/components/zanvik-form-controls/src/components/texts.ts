@@ -41,6 +41,7 @@ export const texts = {
   low: text('FORM_LOW', 'Lower than usual'),
   noteAlone: text('FORM_NOTE_ALONE', 'A note is saved only with a value'),
   notANumber: text('FORM_NOT_A_NUMBER', 'Not a number'),
+  notAWholeNumber: text('FORM_NOT_A_WHOLE_NUMBER', 'Not a number'),
   incompleteDate: text('FORM_INCOMPLETE_DATE', 'The date is not complete'),
   incompleteDateTime: text('FORM_INCOMPLETE_DATE_TIME', 'Needs both a date and a time'),
 } satisfies Record<string, TranslatedText>

@@ -19,7 +19,8 @@ const wordings: Readonly<Record<string, (control: ControlDefinition, value: unkn
   [HALF_DATE]: () => texts.incompleteDate,
   [INCORRECT_DATE_TIME]: () => texts.incompleteDateTime,
   [NOTE_ALONE]: () => texts.noteAlone,
-  [NOT_A_NUMBER]: () => texts.notANumber,
+  [NOT_A_NUMBER]: ({ concept }) =>
+    concept?.properties?.allowDecimal === false ? texts.notAWholeNumber : texts.notANumber,
 }
 
 /** Says in words what is wrong with a value, or else what is out of the ordinary. */

@@ -55,6 +55,16 @@ describe('numbers, texts and dates', () => {
     expect([values(), errors()]).toEqual([{ '1-0': '6.5' }, undefined])
   })
 
+  it('that are none bring an example which their field takes', () => {
+    const labels = { FORM_NOT_A_NUMBER: 'Par exemple 1,5', FORM_NOT_A_WHOLE_NUMBER: 'Par exemple 12' }
+    const controls = [true, false].map((allowDecimal, index) =>
+      anObs(index + 1, 'Numeric', { concept: { properties: { allowDecimal } } }),
+    )
+    showForm(controls, { translations: { labels } })
+    for (const name of ['Control 1', 'Control 2']) give(name, 'beaucoup')
+    expect(screen.getAllByText(/^Par exemple/).map(({ textContent }) => textContent)).toEqual(Object.values(labels))
+  })
+
   it('have their bounds beside them as they must be typed', async () => {
     document.documentElement.lang = 'fr'
     const { errors } = showForm([anObs(1, 'Numeric', { lowNormal: 1.005, hiNormal: 1.025, hiAbsolute: 1.125 })])
