@@ -16,5 +16,10 @@ if (!file) {
 }
 ensureChromium()
 const measurement: Measurement = await import(`../bench/${file}`)
-await measurement.run()
-process.exit(0)
+try {
+  await measurement.run()
+  process.exit(0)
+} catch (failure) {
+  console.error(`"${name}" has failed:`, failure)
+  process.exit(1)
+}

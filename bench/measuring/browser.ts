@@ -1,9 +1,11 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { type BrowserContext, chromium } from '@playwright/test'
+import { setTimeout } from 'node:timers/promises'
+import { type BrowserContext, chromium, type Page } from '@playwright/test'
 import { PATIENCE } from '../../tests/expect'
 import { findChromium, QUIET } from '../../tools/chromium'
+import { sized } from './size'
 
 /**
  * While a debugger is attached, as the driving tool is, each `new Error` makes Chromium read its script again to learn
@@ -14,6 +16,19 @@ export const MEASURED = {
   args: [...QUIET, '--js-flags=--no-enable-lazy-source-positions'],
 }
 
+/** In minutes. The longest work that a measurement gives its page takes two. */
+const LONGEST_ANSWER = sized(10, 5)
+
+/** The driving tool itself waits for ever for what a script of the page answers, as when a field has not taken a letter. */
+export function limitAnswers(page: Page): void {
+  const ask: (...asked: never[]) => Promise<unknown> = page.evaluate.bind(page)
+  const giveUp = async () => {
+    await setTimeout(LONGEST_ANSWER * 60_000, undefined, { ref: false })
+    throw new Error(`The page has not answered within ${LONGEST_ANSWER} minutes`)
+  }
+  Object.assign(page, { evaluate: (...asked: never[]) => Promise.race([ask(...asked), giveUp()]) })
+}
+
 /**
  * A browser with a new profile on the disk. A private window would keep its databases in memory, and flatter every
  * write.
@@ -22,6 +37,7 @@ export async function withBrowser<T>(work: (profile: BrowserContext) => Promise<
   const folder = mkdtempSync(join(tmpdir(), 'zanvik-profile-'))
   const profile = await chromium.launchPersistentContext(folder, MEASURED)
   profile.setDefaultTimeout(PATIENCE)
+  profile.on('page', limitAnswers)
   try {
     return await work(profile)
   } finally {

@@ -6,7 +6,7 @@ import { once } from 'node:events'
 import { Worker } from 'node:worker_threads'
 import { type BrowserContext, chromium, type Page, type ViewportSize } from '@playwright/test'
 import { PATIENCE } from '../../tests/expect'
-import { MEASURED, withBrowser } from './browser'
+import { limitAnswers, MEASURED, withBrowser } from './browser'
 import { sized } from './size'
 
 /** Runs beside the measurement so that its own work does not disturb the turns. */
@@ -81,6 +81,7 @@ export async function withSlowBrowser<T>(work: (slow: SlowBrowser) => Promise<T>
       const newPage = async (viewport: ViewportSize) => {
         const page = await browser.newPage({ viewport })
         page.setDefaultTimeout(PATIENCE)
+        limitAnswers(page)
         return page
       }
       return work({ newPage, slowly })
