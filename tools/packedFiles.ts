@@ -22,7 +22,8 @@ export const packedFiles: Plugin = {
     const [, file, form] = MODULE.exec(id) ?? []
     if (!file) return
     const content = readFileSync(file)
-    const held = form === 'packed' ? gzipSync(content, { level: 9 }) : content
+    // WebAssembly changes often within a file, which smaller blocks follow better.
+    const held = form === 'packed' ? gzipSync(content, { level: 9, memLevel: 7 }) : content
     return `export default "${held.toString('base64')}"`
   },
   /** Its library names the file too, for those who fetch it. */
