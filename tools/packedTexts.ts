@@ -14,9 +14,13 @@ import { layoutFiles } from './layoutFiles'
 export const OWN_TEXTS = join(APP, 'i18n')
 export const IMPLEMENTATION_TEXTS = 'zanvik_config/openmrs/i18n'
 
+/** These have much in common. Beside each other they take up less once they are compressed. */
+const ALIKE = /_(es|pt)/
+
 function tablesOf(page: string, root: string): PackedTexts['base'] {
   const folder = join(root, page)
   const files = existsSync(folder) ? readdirSync(folder).filter(name => name.endsWith('.json')) : []
+  files.sort((one, other) => Number(ALIKE.test(one)) - Number(ALIKE.test(other)))
   return Object.fromEntries(
     files.map(name => [`${page}/${name}`, recordIn(readFileSync(join(folder, name), 'utf8'), join(folder, name))]),
   )
