@@ -29,7 +29,17 @@ export class DrugsAtServer {
       throw new GivenMeanwhile(this.services.constants.zanvikEncounterUrl, post)
   }
 
-  /** What a post has given, revised or stopped is asked for anew. */
+  /** Asks for what `check` will need while another encounter is sent. */
+  async askAhead(next: EncounterTransaction, dbName: string): Promise<void> {
+    if (leftToDevice(next, dayAtServer(this.services)).length === 0) return
+    // The server may not have heard of her yet.
+    if (await this.services.eventQueue.isUnsent(dbName, next.patientUuid)) return
+    await this.of(next.patientUuid)
+  }
+
+  /**
+   * What a post has given, revised or stopped is asked for anew. So it is after a failure: the server may have stored it.
+   */
   forgetChanged({ drugOrders = [], patientUuid }: EncounterTransaction): void {
     if (drugOrders.length > 0) this.active.delete(patientUuid)
   }

@@ -153,9 +153,10 @@ export class EncounterPosts {
     const record = await withKnownTypes(services, asPosted(sent))
     const amended = () => inVisitOfItsTime(services, record)
     const options = { ...AS_RECORD, accepts: hasIdentifier('encounterUuid', local.uuid), about, amended, expected }
-    const { data } = await http.post<EncounterTransaction>(constants.zanvikEncounterUrl, record, options)
+    const { data } = await http
+      .post<EncounterTransaction>(constants.zanvikEncounterUrl, record, options)
+      .finally(() => drugs.forgetChanged(sent))
 
-    drugs.forgetChanged(sent)
     const mayLack = mayHavePassedOver(sent.observations, data.observations)
     const whole = mayLack ? await readAtServer(services, sent.encounterUuid, sent.observations) : undefined
     const { unsaid, complete, fates } = whole ? passedOver(sent.observations, whole.observations) : {}

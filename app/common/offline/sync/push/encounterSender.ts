@@ -57,10 +57,10 @@ export class EncounterSender {
     await local.change(current => ({ ...current, patientUuid }))
   }
 
-  /** Finds out about the patient while another encounter is sent. */
-  async askAhead({ encounterUuid }: EncounterEvent, database: Database): Promise<void> {
+  /** Finds out about the patient, and what she takes, while another encounter is sent. */
+  async askAhead({ dbName, encounterUuid }: EncounterEvent, database: Database): Promise<void> {
     const next = await new LocalEncounter(this.services, encounterUuid, database).find()
-    if (next) await this.findPatient(next.patientUuid)
+    if (next) await Promise.all([this.findPatient(next.patientUuid), this.drugs.askAhead(next, dbName)])
   }
 
   private findPatient(uuid: string): ReturnType<typeof findPatient> {

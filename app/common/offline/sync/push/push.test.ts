@@ -259,18 +259,20 @@ describe.each(platforms)('the push on %s', platform => {
       expect([atServer()?.zanvikDiagnoses?.length, standing(atServer()).drugs]).toEqual([1, [0]])
     })
 
-    it('prescribes a drug once when the server fails after storing it alone, and then takes the next', async () => {
-      await consult({ drugOrders: [drug(0), drug(1)] })
-      const unharmed = { delay: 0 }
-      for (const fault of [{ status: 409 }, unharmed, { status: 500, afterStoring: true }])
-        server.faults.add({ request: ENCOUNTERS, times: 1, ...fault })
-      expect([await page.offlinePush(), await page.offlinePush()]).toEqual(['succeeded', 'succeeded'])
-      const onDevice = await device.store.getEncounterByEncounterUuid('first')
-      expect([standing(atServer()).drugs, standing(onDevice?.encounter).drugs]).toEqual([
-        [0, 1],
-        [0, 1],
-      ])
-    })
+    const [refused, unharmed, lost] = [{ status: 409 }, { delay: 0 }, { status: 500, afterStoring: true }]
+    it.each([
+      ['the drug before it', drug(1), [refused, unharmed, lost], [0, 1]],
+      ['its refill', { ...drug(0), follows: 'given', scheduledDate: '2026-12-30' }, [refused, lost], [0, 0]],
+    ])(
+      'prescribes a drug once when the server fails after storing it alone, and also %s',
+      async (_, next, posts, stored) => {
+        await consult({ drugOrders: [{ ...drug(0), localUuid: 'given' }, next] })
+        for (const fault of posts) server.faults.add({ request: ENCOUNTERS, times: 1, ...fault })
+        expect([await page.offlinePush(), await page.offlinePush()]).toEqual(['succeeded', 'succeeded'])
+        const onDevice = await device.store.getEncounterByEncounterUuid('first')
+        expect([standing(atServer()).drugs, standing(onDevice?.encounter).drugs]).toEqual([stored, stored])
+      },
+    )
 
     it('sends what was saved during a post, when the post that carried it got lost', async () => {
       await consult({ observations: [anObservation('Note', 'Cough')] })
@@ -882,6 +884,22 @@ describe.each(platforms)('the push on %s', platform => {
     expect([sent('zanvikencounter').length, await waiting()]).toEqual([2, [0, 0]])
   })
 
+  it('asks ahead what the next patient takes by then, and anew after a post of her drugs', async () => {
+    const encounterDateTime = DateUtil.subtractDays(DateUtil.now(), 1)
+    const patientUuid = server.hospital.population.uuidAt(1)
+    const refill = { ...drug(0), follows: 'given', scheduledDate: DateUtil.addDays(encounterDateTime, 5) }
+    await consult({ encounterDateTime, drugOrders: [drug(0)] })
+    await consult({ encounterDateTime, patientUuid, drugOrders: [{ ...drug(0), localUuid: 'given' }] }, 'second')
+    await consult({ encounterDateTime, patientUuid, drugOrders: [refill] }, 'third')
+    const asked = () => server.journal.requests.filter(({ query }) => query.patientUuid?.includes(patientUuid)).length
+    nextPost = async pass => {
+      await vi.waitFor(() => expect(asked()).toBe(1))
+      return pass()
+    }
+    expect([await page.offlinePush(), asked()]).toEqual(['succeeded', 2])
+    expect(standing(atServer('third')).drugs).toEqual([0])
+  })
+
   it('gives a corrected dose once, though another drug is saved while it is on its way', async () => {
     const encounterDateTime = DateUtil.subtractSeconds(DateUtil.now(), 120)
     device.time = encounterDateTime
@@ -919,6 +937,7 @@ describe.each(platforms)('the push on %s', platform => {
     nextPost = async pass => {
       // The server is asked for her ahead, and doesn't know her yet.
       await new Promise(done => setTimeout(done, 100))
+      expect(server.journal.requests.filter(({ path }) => path.endsWith('/active'))).toEqual([])
       const answer = await pass()
       await register(patient, ['gender'])
       return answer
