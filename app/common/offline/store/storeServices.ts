@@ -1,5 +1,6 @@
 import { asFunction } from 'awilix'
 import type { Registrations } from '../../page/createPage'
+import { platform } from '../../util/platform'
 import { OfflineDbService } from './browser/offlineDbService'
 import { OfflineSearchDbService } from './browser/offlineSearchDbService'
 import { StoreWorker } from './browser/storeWorker'
@@ -21,13 +22,18 @@ export interface StoreServices extends NativeObjects {
 
 const native = (name: keyof NativeObjects) => asFunction(() => (window as unknown as NativeObjects)[name])
 
-export const storeServices = {
-  androidDbService: AndroidDbService,
-  dbNameService: DbNameService,
-  offlineDbInitialization: asFunction(offlineDbInitialization).singleton(),
+/** The tablet's build is without it. */
+const browserStore = {
   offlineDbService: OfflineDbService,
   offlineSearchDbService: OfflineSearchDbService,
   storeWorker: StoreWorker,
+}
+
+export const storeServices = {
+  ...(platform !== 'device' && browserStore),
+  androidDbService: AndroidDbService,
+  dbNameService: DbNameService,
+  offlineDbInitialization: asFunction(offlineDbInitialization).singleton(),
   AndroidOfflineService: native('AndroidOfflineService'),
   AndroidConfigDbService: native('AndroidConfigDbService'),
   AndroidConceptDbService: native('AndroidConceptDbService'),

@@ -11,8 +11,9 @@ interface Services extends Pick<StoreChoice, 'offlineDbService'> {
  * Lets the browser app's store start in its worker while the page is still getting ready. Whoever opens it later hears
  * of a failure.
  */
-export function warmUpStore({ constants, offlineDbService }: Services): void {
+export function warmUpStore(services: Services): void {
   if (platform !== 'browser') return
+  const { constants, offlineDbService } = services
   void Promise.allSettled([offlineDbService.initSchema(constants.vellicoMetaDataDb), askToKeepRecords()])
 }
 
