@@ -50,7 +50,8 @@ it('answers observations by name, visit and scope, and as a flow sheet', async (
     ...anObservation('Vitals', null, { concept: { uuid: conceptUuid('Vitals') } }),
     groupMembers: [anObservation('Pulse', pulse), anObservation('Note', 'x', { voided: true })],
   })
-  await consult({ encounterDateTime: '2026-12-01T10:00:00.000Z', observations: [vitals(60)] })
+  const { visitUuid } = await consult({ encounterDateTime: '2026-12-01T10:00:00.000Z', observations: [vitals(60)] })
+  await ask(`${core}/visit/endVisit?visitUuid=${visitUuid}`, {})
   await consult({ observations: [vitals(90)] })
   const values = async (query: string) =>
     (await ask(`${core}/observations?patientUuid=${patientUuid}&${query}`)).map(

@@ -536,15 +536,50 @@ const FACTS: Readonly<Record<string, readonly Fact[]>> = {
       { keepsToOpenVisit: true },
     ],
     [
-      'lies between the start and the end of the visit that it names',
+      'begins a visit that stays open, also last week, if none is open',
+      async ({ ask, save }) => {
+        const { visitUuid } = await save({ encounterDateTime: at(-7 * DAY) })
+        const { startDatetime, stopDatetime } = (await ask(`${V1}/visit/${visitUuid}`)).data
+        return [startDatetime, stopDatetime]
+      },
+      ['2026-12-13T15:30:00.000+0530', null],
+      { keepsToOpenVisit: true },
+    ],
+    [
+      'lies between the start and the end of the visit that it names, which is one of the patient’s',
       async ({ ask, save }) => {
         const { patientUuid } = await save()
         const times = { startDatetime: at(-3 * HOUR), stopDatetime: at(-2 * HOUR) }
-        const visitUuid = (await ask(`${V1}/visit`, { patient: patientUuid, visitType: 'OPD', ...times })).data.uuid
-        const fateAt = (time: number) => fateOf(save({ patientUuid, visitUuid, encounterDateTime: at(time) }))
-        return [await fateAt(-4 * HOUR), await fateAt(-2.5 * HOUR), await fateAt(-HOUR)]
+        const aVisit = async (patient: string) =>
+          (await ask(`${V1}/visit`, { patient, visitType: 'OPD', ...times })).data.uuid
+        const visitUuid = await aVisit(patientUuid)
+        const fateAt = (time: number, visit = visitUuid) =>
+          fateOf(save({ patientUuid, visitUuid: visit, encounterDateTime: at(time) }))
+        return [
+          await fateAt(-4 * HOUR),
+          await fateAt(-2.5 * HOUR),
+          await fateAt(-HOUR),
+          await fateAt(-2.5 * HOUR, await aVisit(people.meera.uuid)),
+          await fateAt(-2.5 * HOUR, 'nowhere'),
+        ]
       },
-      ['400 Invalid Submission', TAKEN, '400 Invalid Submission'],
+      [
+        '400 Invalid Submission',
+        TAKEN,
+        '400 Invalid Submission',
+        '400 Invalid Submission',
+        expect.stringMatching(/^500 /),
+      ],
+    ],
+    [
+      'names its visit when it is posted again after that has been closed',
+      async ({ ask, save }) => {
+        const { encounterUuid, visitUuid } = await save()
+        await ask(`${V1}/zanvikcore/visit/endVisit?visitUuid=${visitUuid}`, {})
+        return [await fateOf(save({ encounterUuid })), await fateOf(save({ encounterUuid, visitUuid }))]
+      },
+      [expect.stringMatching(/^500 /), TAKEN],
+      { keepsToOpenVisit: true },
     ],
     [
       'isn’t joined to another one of its type',

@@ -11,8 +11,9 @@ export interface Habits {
   /** An event feed without events has no body. */
   readonly answersNothingForNoEvents: boolean
   /**
-   * An encounter that names no visit goes into the one that is open, and is refused if it lies before that. Otherwise it
-   * goes into a visit of its own day.
+   * An encounter that names no visit goes into the one that is open, and is refused if it lies before that; without one it
+   * begins a visit that stays open, whatever its day. Posted again, it is looked for there alone. Otherwise it goes into a
+   * visit of its own day.
    */
   readonly keepsToOpenVisit: boolean
   /** The status that says that a session has expired; older servers answer 403. */

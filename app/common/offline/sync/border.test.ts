@@ -135,8 +135,10 @@ function oddRecords(record: object = {}): [string, Alter][] {
     const name = place.split(/[/ ]/)[1] ?? ''
     return typeof (record as Record<string, unknown>)[name] === 'object' ? name : ''
   }
-  // A value is the server's to say, and the device sends it back: the server would refuse its own odd number.
-  const others = [...oddities(record)].filter(([place]) => !/^.(encounterU|u)uid|\/value object$/.test(place))
+  // A value and the visit are the server's to say, and the device sends them back: the server would refuse its own.
+  const others = [...oddities(record)].filter(
+    ([place]) => !/^.(encounterU|u)uid|\/(value|visitUuid) object$/.test(place),
+  )
   const parts = [...groupBy(others, partOf).values()]
   return Array.from({ length: Math.max(...parts.map(({ length }) => length)) }, (_, at) => {
     const chosen = parts.flatMap(part => part.slice(at, at + 1))

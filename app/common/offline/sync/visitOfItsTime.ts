@@ -2,12 +2,18 @@ import { wholeSecond } from '../../domain/orders/drugs/drugTimes'
 import { hasList, isRecord } from '../../page/http/answers'
 import { type Http, isWithoutAnswer } from '../../page/http/http'
 import type { Results } from '../../records/common'
-import type { EncounterDraft, VisitRecord } from '../../records/encounter'
+import type { EncounterDraft, EncounterTransaction, VisitRecord } from '../../records/encounter'
 import type { Constants } from '../../util/constants/constants'
 import { DateUtil } from '../../util/dates/dateUtil'
 
-interface Services {
-  readonly constants: Pick<Constants, 'ServerDateTimeFormat' | 'visitTypeUrl' | 'visitUrl' | 'zanvikVisitLocationUrl'>
+interface Asking {
+  readonly constants: Pick<Constants, 'RESTWS_V1' | 'visitUrl'>
+  readonly http: Pick<Http, 'get'>
+}
+
+interface Services extends Asking {
+  readonly constants: Asking['constants'] &
+    Pick<Constants, 'ServerDateTimeFormat' | 'visitTypeUrl' | 'zanvikVisitLocationUrl'>
   readonly http: Pick<Http, 'get' | 'post'>
 }
 
@@ -26,14 +32,26 @@ const endOf = ({ stopDatetime }: Visit) => Number(DateUtil.parse(stopDatetime) ?
 const unlessRefused = <T>(answer: Promise<T>): Promise<T | undefined> =>
   answer.catch(failure => (isWithoutAnswer(failure) ? Promise.reject(failure) : undefined))
 
+/** A record of the server, or nothing if it gives none. */
+const told = async <T>({ http }: Pick<Asking, 'http'>, url: string, v?: string) =>
+  (await unlessRefused(http.get<T | undefined>(url, { ...QUIET, fresh: true, params: { v } })))?.data
+
+/** All of a patient's visits, as they are now. */
+async function visitsOf({ constants, http }: Asking, patient: string): Promise<readonly Visit[]> {
+  const params = { patient, includeInactive: true, v: FIELDS }
+  return (
+    await http.get<Results<Visit>>(constants.visitUrl, { ...QUIET, fresh: true, params, accepts: hasList('results') })
+  ).data.results
+}
+
 /** Of a visit that an encounter begins: the type that this names, and the place to which its location belongs. */
-async function kindOf({ constants, http }: Services, { locationUuid, visitType }: EncounterDraft) {
-  const told = async <T>(url: string) => (await unlessRefused(http.get<T | undefined>(url, QUIET)))?.data
-  const types = await told<Results<{ uuid: string; display?: string }>>(constants.visitTypeUrl)
+async function kindOf(services: Services, { locationUuid, visitType }: EncounterDraft) {
+  const { visitTypeUrl, zanvikVisitLocationUrl } = services.constants
+  const types = await told<Results<{ uuid: string; display?: string }>>(services, visitTypeUrl)
   const location = encodeURIComponent(String(locationUuid))
   return {
     visitType: types?.results?.find(({ display }) => display === visitType)?.uuid,
-    location: (await told<{ uuid?: string }>(`${constants.zanvikVisitLocationUrl}/${location}`))?.uuid,
+    location: (await told<{ uuid?: string }>(services, `${zanvikVisitLocationUrl}/${location}`))?.uuid,
   }
 }
 
@@ -45,9 +63,7 @@ async function visitBefore(services: Services, encounter: EncounterDraft): Promi
   const { constants, http } = services
   const date = DateUtil.parse(encounter.encounterDateTime)
   if (!date) return undefined
-  const params = { patient: encounter.patientUuid, includeInactive: true, v: FIELDS }
-  const options = { ...QUIET, fresh: true, params, accepts: hasList('results') }
-  const visits = (await http.get<Results<Visit>>(constants.visitUrl, options)).data.results
+  const visits = await visitsOf(services, encounter.patientUuid)
   const at = wholeSecond(Number(date))
   const open = visits.find(visit => !visit.stopDatetime && startOf(visit) > at)
   if (!open) return undefined
@@ -74,15 +90,41 @@ async function visitBefore(services: Services, encounter: EncounterDraft): Promi
   return (await http.post<Visit>(constants.visitUrl, visit, saved)).data.uuid
 }
 
+interface Placed {
+  readonly encounterDatetime: string
+  readonly visit?: { readonly uuid: string } | null
+}
+
+const PLACE = '(encounterDatetime,visit:(uuid))'
+
 /**
- * What to send in place of an encounter that the server has refused: some put all into the visit that is open, and refuse
- * what lies before that, unless it names a visit of its own time.
+ * What to send in place of an encounter that the server has refused. Some put all into the visit that is open, and refuse
+ * what lies before that, unless it names a visit of its own time. One that they have is found only in its present visit.
  */
 export async function inVisitOfItsTime<Encounter extends EncounterDraft>(
   services: Services,
   encounter: Encounter,
 ): Promise<Encounter | undefined> {
-  if (encounter.visitUuid) return undefined
-  const visitUuid = await unlessRefused(visitBefore(services, encounter))
-  return visitUuid ? { ...encounter, visitUuid } : undefined
+  const url = `${services.constants.RESTWS_V1}/encounter/${encodeURIComponent(String(encounter.encounterUuid))}`
+  const present = (await told<Placed>(services, url, `custom:${PLACE}`))?.visit?.uuid
+  const visitUuid = present ?? (encounter.visitUuid || (await unlessRefused(visitBefore(services, encounter))))
+  return visitUuid && visitUuid !== encounter.visitUuid ? { ...encounter, visitUuid } : undefined
+}
+
+/**
+ * Where to record what is said of an observation whose patient has gone home: at the time and in the visit of its own
+ * encounter. Without those, the server would open a visit that nobody closes. Nothing while a visit is open, or if the
+ * server doesn't tell.
+ */
+export async function besideObservation(
+  services: Asking,
+  patientUuid: string,
+  uuid: string,
+): Promise<Pick<EncounterTransaction, 'encounterDateTime' | 'visitUuid'> | undefined> {
+  const visits = await unlessRefused(visitsOf(services, patientUuid))
+  if (!visits || visits.some(({ stopDatetime }) => !stopDatetime)) return undefined
+  const url = `${services.constants.RESTWS_V1}/obs/${encodeURIComponent(uuid)}`
+  const found = await told<{ readonly encounter?: Placed | null }>(services, url, `custom:(encounter:${PLACE})`)
+  const { encounterDatetime, visit } = found?.encounter ?? {}
+  return visit ? { encounterDateTime: encounterDatetime, visitUuid: visit.uuid } : undefined
 }

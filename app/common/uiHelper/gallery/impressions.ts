@@ -1,5 +1,6 @@
 import type { UIRouter } from '@uirouter/core'
 import type { Configurations } from '../../appFramework/configurations'
+import { besideObservation } from '../../offline/sync/visitOfItsTime'
 import { HttpFailure } from '../../page/http/http'
 import { Load } from '../../page/load/load'
 import type { MessagingService } from '../../page/messages/messages'
@@ -12,7 +13,7 @@ import type { DomainServices } from '../../strategies/domainServices'
 import { EncounterRecord, type RecordServices } from '../../strategies/recording/encounterRecord'
 import { type RunningServices, runningEncounter } from '../../strategies/recording/runningEncounter'
 import { known } from '../../util/calls/notOnDevice'
-import type { DateValue } from '../../util/dates/dateUtil'
+import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import type { Spinner } from '../spinner/spinner'
 
 export interface ImpressionServices
@@ -36,6 +37,12 @@ interface SavedImpression {
   readonly value?: string
 }
 
+/** The way of one impression into an encounter. */
+interface Entry {
+  readonly record: EncounterRecord
+  readonly observationDateTime?: Date
+}
+
 /** What clinicians have written about one picture, and what is being written. */
 export class Impressions {
   /** Stays as it is while a later load is under way, or when that fails. */
@@ -45,14 +52,13 @@ export class Impressions {
   hasFailed = false
   readonly load = new Load(() => this.fetch())
   /** The same at every try: the server may have stored one whose answer was lost. */
-  private record: EncounterRecord
+  private entry: Entry | undefined
 
   constructor(
     private readonly services: ImpressionServices,
     private readonly patientUuid: string,
     private readonly imageUuid: string,
   ) {
-    this.record = this.newRecord()
     model(this, { services: false })
   }
 
@@ -83,15 +89,30 @@ export class Impressions {
       this.isSaving = false
     }
     this.text = ''
-    this.record = this.newRecord()
+    this.entry = undefined
     await this.load.run()
   }
 
-  /** An impression belongs to the consultation that is being written. */
-  private newRecord(): EncounterRecord {
-    const { patientUuid, services } = this
-    const running = () => runningEncounter(services, { ...services.navigation.parameters, patientUuid })
-    return new EncounterRecord(services, { loaded: {}, running })
+  /**
+   * An impression belongs to the consultation that is being written. That of a patient who has gone home goes into the visit
+   * of its picture, and tells when it was made.
+   */
+  private async newEntry(): Promise<Entry> {
+    const { imageUuid, patientUuid, services } = this
+    const past = await besideObservation(services, patientUuid, imageUuid).catch(failure => {
+      // A device saves without the server, too.
+      if (services.offlineService.isOfflineApp()) return undefined
+      throw failure
+    })
+    const running = async () => {
+      const found = await runningEncounter(services, { ...services.navigation.parameters, patientUuid })
+      return past && found.visitUuid !== past.visitUuid ? past : found
+    }
+    const madeAt = services.retrospectiveEntryService.getRetrospectiveDate() ?? DateUtil.now()
+    return {
+      record: new EncounterRecord(services, { loaded: {}, running }),
+      observationDateTime: past && madeAt,
+    }
   }
 
   private async fetch(): Promise<readonly SavedImpression[]> {
@@ -108,10 +129,13 @@ export class Impressions {
       relationshipType: constants.qualifiedByRelationshipType,
       targetObs: { uuid: this.imageUuid },
     }
-    await this.record.save({
+    this.entry ??= await this.newEntry()
+    const { observationDateTime, record } = this.entry
+    await record.save({
       patientUuid: this.patientUuid,
       encounterTypeUuid: configurations.encounterConfig().getConsultationEncounterTypeUuid(),
-      observations: [{ value, concept: { uuid: concept.uuid }, targetObsRelation }],
+      observationDateTime,
+      observations: [{ value, concept: { uuid: concept.uuid }, targetObsRelation, observationDateTime }],
     })
   }
 }

@@ -67,6 +67,11 @@ export const encounterResource = (encounter: EncounterTransaction) => ({
   voided: false,
 })
 
+export const inItsVisit = ({ visits }: Hospital, encounter: EncounterTransaction) => ({
+  ...encounterResource(encounter),
+  visit: visits.find(encounter.visitUuid ?? '') ?? null,
+})
+
 export const leavesOf = (observations: readonly ObservationRecord[]): ObservationRecord[] =>
   everyObservation(observations).filter(({ groupMembers }) => !groupMembers?.length)
 

@@ -80,28 +80,45 @@ export class Visits {
     })
   }
 
-  /** Refuses an encounter that lies outside of the visit that it names, or of the one that is open. */
-  check({ encounterDateTime, patientUuid, visitUuid }: EncounterTransaction): void {
-    const at = momentOf(encounterDateTime) ?? clock.now()
-    const open = this.habits.keepsToOpenVisit && this.of(patientUuid).find(({ stopDatetime }) => !stopDatetime)
-    const visit = (visitUuid && this.find(visitUuid)) || open
+  /**
+   * Refuses an encounter that lies outside of the visit that it names, or of the one that is open. One that is `stored` is
+   * looked for in that visit alone.
+   */
+  check(encounter: EncounterTransaction, stored?: EncounterTransaction): void {
+    const { patientUuid, visitUuid } = encounter
+    const named = visitUuid ? this.find(visitUuid) : undefined
+    if (visitUuid && !named) throw new Refusal(500, `There is no visit ${visitUuid}`)
+    if (named && named.patient?.uuid !== patientUuid)
+      throw new InvalidSubmission('Not a visit of this patient', 'visit')
+    const visit = named ?? this.openOf(patientUuid)
+    if (stored && this.habits.keepsToOpenVisit && stored.visitUuid !== visit?.uuid)
+      throw new Refusal(500, `Duplicate entry '${stored.encounterUuid}' for key 'encounter_uuid_index'`)
+    const at = momentOf((stored ?? encounter).encounterDateTime) ?? clock.now()
     if (visit && !isGoingOn(visit, at))
       throw new InvalidSubmission('Encounter datetime should be between the visit start and stop dates', 'visit')
   }
 
   /**
-   * The visit to which a saved encounter belongs: the one it names, one that was going on at the time, or a new one.
+   * The visit to which a saved encounter belongs: the one it names, the one that has room for it, or a new one. What a test
+   * writes without a check may lie before the open visit, and then goes into one of its day.
    */
   around(encounter: EncounterTransaction, at: Date): VisitRecord {
     if (at > clock.now()) throw new InvalidSubmission('Encounter datetime cannot be in the future', 'encounterDatetime')
     const named = encounter.visitUuid ? this.find(encounter.visitUuid) : undefined
-    const { patientUuid } = encounter
+    if (named) return named
+    const { patientUuid, visitType } = encounter
+    const open = this.openOf(patientUuid)
+    const staysOpen = this.habits.keepsToOpenVisit && !open
+    const known = [open, ...this.of(patientUuid)].find(visit => visit && isGoingOn(visit, at))
+    if (known && !staysOpen) return known
     const locationUuid = locationByUuid(String(encounter.locationUuid))?.visitLocation
-    return (
-      named ??
-      this.of(patientUuid).find(visit => isGoingOn(visit, at)) ??
-      this.open({ patientUuid, type: encounter.visitType ?? 'OPD', locationUuid, start: at })
-    )
+    const visit = this.open({ patientUuid, type: visitType ?? 'OPD', locationUuid, start: at })
+    return staysOpen ? this.write({ ...visit, stopDatetime: null }) : visit
+  }
+
+  /** The one that takes whatever names no visit. */
+  private openOf(patientUuid: string): VisitRecord | undefined {
+    return this.habits.keepsToOpenVisit ? this.of(patientUuid).find(({ stopDatetime }) => !stopDatetime) : undefined
   }
 
   /** Lists an encounter in its visit. */

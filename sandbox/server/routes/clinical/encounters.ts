@@ -2,8 +2,8 @@ import type { EncounterTransaction, ObservationRecord } from '../../../../app/co
 import { clock, momentOf } from '../../hospital/dates'
 import type { Hospital } from '../../hospital/hospital'
 import { withoutVoided, withoutVoidedNotes } from '../../hospital/records/findings'
-import { encounterResource, encountersIn } from '../../hospital/records/recordSearch'
-import { listed, type Request, type Routes } from '../../http/answers'
+import { encountersIn, inItsVisit } from '../../hospital/records/recordSearch'
+import { listed, type Request, type Routes, represented } from '../../http/answers'
 import { core, V1 } from '../../http/paths'
 
 const encounters = `${core}/zanvikencounter`
@@ -72,7 +72,7 @@ export const encounterRoutes = (hospital: Hospital): Routes => {
   const shown = shownBy(hospital)
   const save = async (request: Request) => {
     const encounter = await request.req.json<EncounterTransaction>()
-    hospital.visits.check(hospital.encounters.find(encounter.encounterUuid) ?? encounter)
+    hospital.visits.check(encounter, hospital.encounters.find(encounter.encounterUuid))
     return shown(hospital.saveEncounter(encounter, request.get('user')))
   }
   return {
@@ -101,15 +101,14 @@ export const encounterRoutes = (hospital: Hospital): Routes => {
       const found = hospital.encounters
         .of(patient)
         .filter(entry => !encounterType || entry.encounterTypeUuid === encounterType)
-      const withVisit = (entry: EncounterTransaction) => ({
-        ...encounterResource(entry),
-        visit: hospital.visits.find(entry.visitUuid ?? ''),
-      })
-      return listed(request, found.map(withVisit))
+      return listed(
+        request,
+        found.map(entry => inItsVisit(hospital, entry)),
+      )
     },
     [`GET ${V1}/encounter/:uuid`]: request => {
       const encounter = hospital.encounters.find(request.req.param('uuid') ?? '')
-      return encounter && { uuid: encounter.encounterUuid, display: encounter.encounterType }
+      return encounter && represented(request, inItsVisit(hospital, encounter))
     },
     [`GET ${encounters}/:uuid`]: request =>
       shown(hospital.encounters.find(request.req.param('uuid') ?? ''), request.req.query('includeAll') === 'true'),

@@ -5,10 +5,11 @@ import {
   everyObservation,
   flowSheet,
   folded,
+  inItsVisit,
   observationsOf,
   obsResource,
 } from '../../hospital/records/recordSearch'
-import type { Request, Routes } from '../../http/answers'
+import { type Request, type Routes, represented } from '../../http/answers'
 import { core, V1 } from '../../http/paths'
 
 /** Ties an impression to its picture. */
@@ -34,8 +35,9 @@ export const observationRoutes = (hospital: Hospital): Routes => {
   return {
     [`GET ${V1}/obs/:uuid`]: request => {
       const uuid = request.req.param('uuid') ?? ''
-      const found = everyObservation(holderOf(uuid)?.observations ?? []).find(entry => entry.uuid === uuid)
-      return found && obsResource(found)
+      const holder = holderOf(uuid)
+      const found = everyObservation(holder?.observations ?? []).find(entry => entry.uuid === uuid)
+      return holder && found && represented(request, { ...obsResource(found), encounter: inItsVisit(hospital, holder) })
     },
     [`GET ${core}/observations`]: request => {
       const { observationUuid, scope } = request.req.query()

@@ -774,9 +774,13 @@ describe.each(platforms)('what was observed in the latest visits, on %s', platfo
   }
   /** Into a visit of its own, of which the device has never heard. */
   function recordAtServer(value: number, encounterDateTime: Date) {
+    const { accounts, visits } = server.hospital
+    const patientUuid = patientAt(0).uuid
+    const { uuid: visitUuid } = visits.open({ patientUuid, type: 'OPD', start: encounterDateTime })
     const observations = [anObservation('Temperature', value, { concept: { uuid: conceptUuid('Temperature') } })]
-    const encounter = anEncounter({ patientUuid: patientAt(0).uuid, encounterDateTime, observations })
-    return server.hospital.saveEncounter(encounter, server.hospital.accounts[0] as Account)?.visitUuid ?? ''
+    const encounter = anEncounter({ patientUuid, visitUuid, encounterDateTime, observations })
+    server.hospital.saveEncounter(encounter, accounts[0] as Account)
+    return visitUuid
   }
 
   it('holds an encounter whose visit the server does not give, unless it is older, until a later run brings that visit', async () => {
