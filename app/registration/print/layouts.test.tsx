@@ -1,11 +1,13 @@
+import { readFileSync } from 'node:fs'
 import { cleanup, render } from '@testing-library/react'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { addCases, cases } from '../../../sandbox/server/hospital/cases'
 import { textsOf, unshown } from '../../common/displayControls/frame/testControls'
 import type { PatientForm } from '../../common/domain/registration/patient'
-import { CompileHtml } from '../../common/page/markup/drawing'
+import { CompileHtml, drawLayout } from '../../common/page/markup/drawing'
 import { ServicesContext } from '../../common/page/screen'
 import { people } from '../../common/records/testRecords'
+import type { PrinterServices } from '../../common/uiHelper/print/printerServices'
 import { aDesk } from '../testDesk'
 import { VisitController } from '../visit/visitController'
 import { PrintOptionsController } from './printOptionsController'
@@ -40,7 +42,7 @@ it.each([401, 403])("tells the clerk at the desk of no %i that only a card's dia
 })
 
 it('gives a layout the same name from the patient form as from the visit', async () => {
-  const { edit, open, page } = await aDesk()
+  const { edit, open, page, server } = await aDesk()
   const print = vi.spyOn(await page.loadPrinter(), 'print').mockResolvedValue()
   const patientUuid = people.meena.uuid
   const { form } = await edit(patientUuid)
@@ -59,4 +61,16 @@ it('gives a layout the same name from the patient form as from the visit', async
     </ServicesContext>,
   )
   expect(container.textContent).toBe(String(patient.age?.years))
+
+  const [, documented] =
+    /What a card or paper prints.*?```html(.*?)```/s.exec(readFileSync('docs/configuration.md', 'utf8')) ?? []
+  server.faults.add({ request: '*/card.html', status: 200, body: `${documented}{{ patient.identifier }}` })
+  const { markup } = page as unknown as PrinterServices
+  const tell = vi.spyOn(page.configFaults, 'tell')
+  for (const [, data] of print.mock.calls) {
+    const card = await drawLayout(markup, '/card.html', data)
+    render(<ServicesContext value={page}>{card}</ServicesContext>)
+  }
+  const reasons = new Set(tell.mock.calls.map(([reason]) => reason))
+  expect([...reasons]).toEqual([expect.stringContaining('write "patient.primaryIdentifier.identifier"')])
 })

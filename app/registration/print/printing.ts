@@ -18,6 +18,7 @@ export function printerOf(container: AwilixContainer): Printer {
   if (!container.hasRegistration('printer')) {
     addServices(container, { ...printerServices, pivotTableService: asFunction(pivotTables).singleton() })
     const markup = container.resolve<Markup>('markup')
+    markup.ownPaths.set('patient.identifier', 'patient.primaryIdentifier.identifier')
     registerRecordWidgets(markup)
     // Without the tables and graphs that a dashboard's section adds.
     markup.registerWidget('zanvik-observation', ZanvikObservation, { ...OF_PATIENT, ...taking(observations) })

@@ -135,8 +135,14 @@ function drawElement(markup: Markup, element: Element, drawPlain: DrawPlain, sou
 }
 
 /** Draws a template against values. What it reads is observed, so inside an observer it stays live. */
-export function drawMarkup(markup: Markup, template: string, values: Values, file = CUSTOM_SECTION): ReactNode {
-  const html = new Templates(markup.files, markup.filters).fill(template, values, file)
+export function drawMarkup(
+  markup: Markup,
+  template: string,
+  values: Values,
+  file = CUSTOM_SECTION,
+  templates = new Templates(markup.files, markup.filters),
+): ReactNode {
+  const html = templates.fill(template, values, file)
   const met = new Map<string, number>()
   return toElements(html, (element, drawPlain) => {
     // Known by what it is, not by its place: a widget stays, and doesn't load again, when something appears before it.
@@ -167,10 +173,11 @@ export const CompileHtml = observer((props: Partial<Source> & { template?: strin
   const { markup } = useServices<{ markup: Markup }>()
   const { values = {}, file = CUSTOM_SECTION } = props
   const template = props.template ?? ''
-  const wants = () => new Templates(markup.files, markup.filters).wantsOf(template)
+  const templates = new Templates(markup.files, markup.filters)
+  const wants = () => templates.wantsOf(template)
   return (
     <>
-      {drawMarkup(markup, template, values, file)}
+      {drawMarkup(markup, template, values, file, templates)}
       <Spelling markup={markup} wants={wants} values={values} file={file} wait={SCREEN_FIRST} />
     </>
   )

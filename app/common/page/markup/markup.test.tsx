@@ -142,6 +142,29 @@ describe('configured markup', () => {
     ])
   })
 
+  it('leaves a blank for a record that nobody could read, and names it', async () => {
+    const age = { years: 34 }
+    const values = {
+      patient: { name: 'Meena', age, numbers: [{ text: 'ZAN1' }], caste: { display: 'Magar' } },
+      obs: {},
+    }
+    const layout = `{{ patient.age }}{{ patient.numbers }}{% assign other = obs %}{{ other }}{{ patient.identifier }}
+      {{ patient }} {{ patient.caste }} {% if patient.caste and patient.age %}{{ patient.age | years }}{% endif %}`
+    const own = new Markup({ http: { get: (async () => ({ data: layout })) as unknown as Http['get'] } })
+    own.registerFilters({ years: ({ years }: typeof age) => years })
+    own.ownPaths.set('patient.identifier', 'patient.numbers')
+    const tell = vi.fn()
+    const view = await drawLayout(own, 'card.html', values)
+    const { container } = render(<ServicesContext value={{ configFaults: { tell } }}>{view}</ServicesContext>)
+    expect(container.textContent?.trim()).toBe('Meena Magar 34')
+    expect(tell.mock.calls.map(([reason]) => reason)).toEqual([
+      '"patient.age" is no text: name one of its parts',
+      '"patient.numbers" is no text: name one of its parts',
+      'There is no value "patient.identifier" here: write "patient.numbers"',
+      '"obs" is no text: name one of its parts',
+    ])
+  })
+
   it('follows the values it shows, and looks for slips once the screen has come to rest', () => {
     vi.useFakeTimers()
     onTestFinished(() => void vi.useRealTimers())

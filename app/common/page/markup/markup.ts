@@ -41,6 +41,8 @@ export class Markup {
   readonly wraps = new Map<string, Wrap>()
   /** What a value may have, by its path. Not each patient has all of it. */
   readonly fields = new Map<string, (name: string) => boolean>()
+  /** By the path that leads to a value on other pages, the one that leads there on this. */
+  readonly ownPaths = new Map<string, string>()
 
   constructor({ http }: { readonly http: Pick<Http, 'get'> }) {
     this.files = http

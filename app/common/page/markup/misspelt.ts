@@ -2,7 +2,7 @@ import { Liquid } from 'liquidjs'
 import type { Markup } from './markup'
 import type { Values, Wants } from './templates'
 
-type Known = Pick<Markup, 'fields' | 'filters'>
+type Known = Pick<Markup, 'fields' | 'filters' | 'ownPaths'>
 
 const isIn = (holder: unknown, name: string): holder is Values =>
   typeof holder === 'object' && holder !== null && name in holder
@@ -21,6 +21,16 @@ function isKnown(path: readonly string[], values: Values, fields: Markup['fields
   })
 }
 
+/** What is wrong with a path, if anything is. */
+function slipIn(path: readonly string[], values: Values, unreadable: Wants['unreadable'], known: Known) {
+  const name = path.join('.')
+  const value = path.reduce<unknown>((holder, part) => (isIn(holder, part) ? holder[part] : undefined), values)
+  if ([value].flat().some(each => unreadable.has(each))) return `"${name}" is no text: name one of its parts`
+  const own = value === undefined && known.ownPaths.get(name)
+  if (own) return `There is no value "${name}" here: write "${own}"`
+  return isKnown(path, values, known.fields) ? undefined : `There is no value "${name}"`
+}
+
 function unknownFilterIn(template: string, filters: Markup['filters']): string[] {
   const engine = new Liquid({ strictFilters: true })
   for (const name of Object.keys(filters)) engine.registerFilter(name, () => '')
@@ -32,10 +42,10 @@ function unknownFilterIn(template: string, filters: Markup['filters']): string[]
   }
 }
 
-/** What a template names and nobody has. It leaves a blank there, and a wristband would have no name. */
-export function misspeltIn({ paths, texts }: Wants, values: Values, { fields, filters }: Known): string[] {
+/** What a template names and nobody has, or nobody can read. It leaves a blank there, and a wristband would have no name. */
+export function misspeltIn({ paths, texts, unreadable }: Wants, values: Values, known: Known): string[] {
   return [
-    ...paths.filter(path => !isKnown(path, values, fields)).map(path => `There is no value "${path.join('.')}"`),
-    ...texts.flatMap(text => unknownFilterIn(text, filters)).map(name => `There is no filter "${name}"`),
+    ...paths.flatMap(path => slipIn(path, values, unreadable, known) ?? []),
+    ...texts.flatMap(text => unknownFilterIn(text, known.filters)).map(name => `There is no filter "${name}"`),
   ]
 }

@@ -14,6 +14,8 @@ export interface Wants {
   readonly paths: readonly (readonly string[])[]
   /** Of the template and of all that it includes. */
   readonly texts: readonly string[]
+  /** What was to be written although nobody can read it. */
+  readonly unreadable: ReadonlySet<unknown>
 }
 
 /** Milliseconds of work, and the entries and characters that ranges and filters may make. */
@@ -32,19 +34,20 @@ function withinLimits(html: string): string {
 /** Of what is a record, people read one of these. */
 const NAMES = ['display', 'displayString', 'value', 'shortName', 'name', 'description']
 
-/** A coded answer is a record, and a template may ask for it as it asks for a text. */
-function readable(value: unknown): unknown {
-  if (Array.isArray(value)) return value.map(readable)
+/**
+ * A coded answer is a record, and a template may ask for it as it asks for a text. What has no name leaves a blank, and is
+ * noted.
+ */
+function readable(value: unknown, unreadable: Set<unknown>): unknown {
+  if (Array.isArray(value)) return value.map(each => readable(each, unreadable))
   const name = isRecord(value) ? NAMES.map(each => value[each]).find(each => each != null) : undefined
-  return name === undefined ? value : readable(name)
+  if (name !== undefined) return readable(name, unreadable)
+  if (!isRecord(value) || String(value) !== String({})) return value
+  unreadable.add(value)
+  return ''
 }
 
 const escapeText = ownFilters.escape as (this: unknown, value: unknown) => string
-
-/** Liquid calls it as one of its filters. */
-function written(this: unknown, value: unknown): string {
-  return escapeText.call(this, readable(value))
-}
 
 function onlyInLayouts(address: string): never {
   throw new Error(`Only a print layout can include another file, such as ${address}`)
@@ -56,6 +59,7 @@ export class Templates {
   /** Of a layout, by their addresses. */
   private readonly files = new Map<string, string>()
   private read: (address: string) => string = onlyInLayouts
+  private readonly unreadable = new Set<unknown>()
 
   constructor(
     private readonly http: Pick<Http, 'get'>,
@@ -70,7 +74,12 @@ export class Templates {
       readFile: async address => this.read(address),
       readFileSync: address => this.read(address),
     }
-    this.engine = new Liquid({ outputEscape: written, ownPropertyOnly: true, jsTruthy: true, fs, ...LIMITS })
+    const { unreadable } = this
+    /** Liquid calls it as one of its filters. */
+    function outputEscape(this: unknown, value: unknown): string {
+      return escapeText.call(this, readable(value, unreadable))
+    }
+    this.engine = new Liquid({ outputEscape, ownPropertyOnly: true, jsTruthy: true, fs, ...LIMITS })
     for (const [name, filter] of Object.entries(filters))
       this.engine.registerFilter(name, filter as (...values: unknown[]) => unknown)
   }
@@ -94,15 +103,18 @@ export class Templates {
     throw new BrokenFile('Too many files are included', address)
   }
 
+  /** Of the template that was filled last. */
   wantsOf(template: string): Wants {
-    return { paths: this.pathsIn(this.engine.parse(template)), texts: [template] }
+    const { unreadable } = this
+    return { paths: this.pathsIn(this.engine.parse(template)), texts: [template], unreadable }
   }
 
   /** Of the layout that was filled last. A file that it includes may use what the others have named. */
   wantsOfLayout(address: string): Wants {
     this.read = file => this.files.get(file) ?? ''
     try {
-      return { paths: this.pathsIn(this.engine.parseFileSync(address)), texts: [...this.files.values()] }
+      const { files, unreadable } = this
+      return { paths: this.pathsIn(this.engine.parseFileSync(address)), texts: [...files.values()], unreadable }
     } finally {
       this.read = onlyInLayouts
     }
