@@ -135,9 +135,9 @@ function oddRecords(record: object = {}): [string, Alter][] {
     const name = place.split(/[/ ]/)[1] ?? ''
     return typeof (record as Record<string, unknown>)[name] === 'object' ? name : ''
   }
-  // A value and the visit are the server's to say, and the device sends them back: the server would refuse its own.
+  // Values and the visit are the server's to say, and the device sends them back: the server would refuse its own.
   const others = [...oddities(record)].filter(
-    ([place]) => !/^.(encounterU|u)uid|\/(value|visitUuid) object$/.test(place),
+    ([place]) => !/^.(encounterU|u)uid|\/value \w+$|\/(visitUuid|groupMembers\/0\/voided) object$/.test(place),
   )
   const parts = [...groupBy(others, partOf).values()]
   return Array.from({ length: Math.max(...parts.map(({ length }) => length)) }, (_, at) => {
