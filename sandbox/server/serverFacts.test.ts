@@ -582,6 +582,16 @@ const FACTS: Readonly<Record<string, readonly Fact[]>> = {
       { keepsToOpenVisit: true },
     ],
     [
+      'lets its visit start earlier, but neither later nor before the birth',
+      async ({ ask, save }) => {
+        const { visitUuid } = await save()
+        const starts = [at(-60), at(-2 * HOUR), new Date(1900, 0)]
+        const answers = starts.map(startDatetime => ask(`${V1}/visit/${visitUuid}`, { startDatetime }))
+        return (await Promise.all(answers)).map(({ status }) => status)
+      },
+      [400, 200, 400],
+    ],
+    [
       'isn’t joined to another one of its type',
       async ({ save }) => {
         const [one, other] = [await save(), await save()]

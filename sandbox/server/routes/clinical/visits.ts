@@ -4,7 +4,7 @@ import type { Hospital } from '../../hospital/hospital'
 import { withAdmissionStatus } from '../../hospital/records/admissionStatus'
 import { encounterResource } from '../../hospital/records/recordSearch'
 import { visitTypes } from '../../hospital/registry'
-import { listed, type Request, type Routes, represented } from '../../http/answers'
+import { InvalidSubmission, listed, type Request, type Routes, represented } from '../../http/answers'
 import { core, V1 } from '../../http/paths'
 
 interface NewVisit {
@@ -23,6 +23,16 @@ export const visitRoutes = (hospital: Hospital): Routes => {
     visit && visits.write({ ...visit, stopDatetime: serverDate(clock.now()) })
   const encountersOf = (visit: VisitRecord) =>
     ((visit.encounters ?? []) as { uuid: string }[]).flatMap(({ uuid }) => encounters.find(uuid) ?? [])
+  const refuseImpossibleStart = (visit: VisitRecord) => {
+    const born = hospital.patients.find(String(visit.patient?.uuid))?.person.birthdate
+    const later = [visit.stopDatetime, ...encountersOf(visit).map(({ encounterDateTime }) => encounterDateTime)]
+    const start = Number(momentOf(visit.startDatetime))
+    if (start < Number(momentOf(born) ?? start) || later.some(date => start > Number(momentOf(date) ?? start)))
+      throw new InvalidSubmission(
+        'A visit starts after the birth, and before its encounters and its end',
+        'startDatetime',
+      )
+  }
   /** The encounter of a kind that belongs to a visit, by which a stay in the hospital begins or ends. */
   const details = (visit: VisitRecord, type: string) => {
     const found = encountersOf(visit).find(entry => entry.encounterType === type)
@@ -46,7 +56,10 @@ export const visitRoutes = (hospital: Hospital): Routes => {
     [`GET ${V1}/visittype`]: request => listed(request, visitTypes),
     [`POST ${V1}/visit/:uuid`]: async request => {
       const visit = named(request)
-      return visit && visits.write({ ...visit, ...(await request.req.json<Partial<VisitRecord>>()), uuid: visit.uuid })
+      if (!visit) return undefined
+      const changed = { ...visit, ...(await request.req.json<Partial<VisitRecord>>()), uuid: visit.uuid }
+      refuseImpossibleStart(changed)
+      return visits.write(changed)
     },
     [`GET ${V1}/visit/:uuid`]: request => {
       const visit = withAdmissionStatus(named(request), encounters)
