@@ -49,7 +49,8 @@ function textsOnScreen(): string[] {
     if (!walker.currentNode.parentElement?.closest('script, style')) texts.push(walker.currentNode.nodeValue ?? '')
   for (const name of ['title', 'placeholder', 'aria-label', 'alt'])
     for (const element of document.querySelectorAll(`[${name}]`)) texts.push(element.getAttribute(name) ?? '')
-  return texts.map(text => text.trim())
+  // Some units have blanks that hold them together.
+  return texts.map(text => text.replaceAll('\u00a0', ' ').trim())
 }
 
 /** Compares the screens of one hospital in both languages. */
