@@ -1,5 +1,5 @@
 // @vitest-environment node
-import { cpSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, it, onTestFinished } from 'vitest'
@@ -51,6 +51,7 @@ it('names settings that only another file has a use for, and leaves names that a
 it('tells of each remark once, also after another folder has taken the place of the first', () => {
   const { folder, write } = aConfiguration()
   write('openmrs/apps/clinical/old.js', '')
+  symlinkSync('an editor at work', join(folder, 'openmrs/apps/clinical/.#app.json'))
   const remarks = newRemarks(folder)
   expect([remarks(), remarks()]).toEqual([['Nothing reads openmrs/apps/clinical/old.js.'], []])
   rmSync(folder, { recursive: true })

@@ -28,11 +28,15 @@ const TEXT = /\.(json|html|css|js|svg)$/
 
 type Files = ReadonlyMap<string, string>
 
+/** Without what an editor or the system hides there. Such a link may lead nowhere. */
+const pathsIn = (folder: string) =>
+  readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter(path => !basename(path).startsWith('.'))
+
 /** By their paths, with the content of those that may name others. */
 function filesIn(root: string, folder: string): Files {
   const start = join(root, folder)
-  const paths = existsSync(start) ? readdirSync(start, { recursive: true, encoding: 'utf8' }).sort() : []
-  const files = paths.filter(path => !basename(path).startsWith('.') && statSync(join(start, path)).isFile())
+  const paths = existsSync(start) ? pathsIn(start).sort() : []
+  const files = paths.filter(path => statSync(join(start, path)).isFile())
   return new Map(
     files.map(path => [path.replaceAll(sep, '/'), TEXT.test(path) ? readFileSync(join(start, path), 'utf8') : '']),
   )
@@ -124,8 +128,9 @@ export function configurationRemarks(root: string): string[] {
 
 /** Changes with every file. */
 function stateOf(root: string): string {
-  const paths = readdirSync(root, { recursive: true, encoding: 'utf8' })
-  return paths.map(path => `${path} ${statSync(join(root, path)).mtimeMs}`).join()
+  return pathsIn(root)
+    .map(path => `${path} ${statSync(join(root, path)).mtimeMs}`)
+    .join()
 }
 
 /**

@@ -8,7 +8,9 @@ import { uuidOf } from './seed'
 export function readForms(configuration: string): FormRecord[] {
   const folder = join(configuration, 'openmrs/forms')
   if (!existsSync(folder)) return []
-  return readdirSync(folder).map(file => {
+  // Beside them lie notes, folders of old ones, and what an editor or the system hides.
+  const files = readdirSync(folder).filter(name => /^[^.].*\.json$/.test(name))
+  return files.map(file => {
     const definition = recordIn<{ name: string; version: string }>(
       readFileSync(join(folder, file), 'utf8'),
       `forms/${file}`,
