@@ -416,7 +416,7 @@ describe.each(platforms)('prescribing on %s', platform => {
       const { actions, tab } = (await doctor.reload()).board
       for (const line of tab.saved) if (namesOf([line])[0] === 'Tea') await actions.discontinue(line)
       expect([await doctor.save(), doctor.errors]).toEqual([true, []])
-      doctor.device.time = DateUtil.addSeconds(DateUtil.now(), 1)
+      doctor.device.time = DateUtil.addSeconds(DateUtil.now(), 2)
       expect([await doctor.device.synchronise(), runningAtServer()]).toEqual([
         'succeeded',
         expect.not.arrayContaining(['Tea']),
