@@ -244,10 +244,12 @@ describe.each(platforms)('prescribing on %s', platform => {
   })
 
   it.each([
-    { when: 'an hour later', seconds: 3600, until: undefined },
-    { when: 'on the next day', seconds: 86_400, until: undefined },
-    { when: 'from tomorrow on', seconds: 3600, until: DateUtil.addDays(DateUtil.today(), 1) },
-  ])('tells of an unsent drug that was stopped $when how long it was taken, and why', async ({ seconds, until }) => {
+    { when: 'an hour later', seconds: 3600 },
+    { when: 'on the next day', seconds: 86_400 },
+    { when: 'from tomorrow on', seconds: 3600, isPutOff: true },
+    { when: 'from tomorrow on, then at once', seconds: 3600, isPutOff: true, isHurried: true },
+  ])('tells when and why an unsent drug was stopped: $when', async ({ seconds, isPutOff, isHurried }) => {
+    const tomorrow = DateUtil.addDays(DateUtil.today(), 1)
     const findServer = doctor.device.loseServer()
     doctor.device.time = DateUtil.addSeconds(DateUtil.today(), 8 * 3600)
     await (await doctor.reload()).add('"Tea"')
@@ -255,10 +257,16 @@ describe.each(platforms)('prescribing on %s', platform => {
     const start = DateUtil.now()
     doctor.device.time = DateUtil.addSeconds(start, seconds)
     await (await doctor.reload()).stop('Tea')
-    const { actions } = doctor.board
+    const { actions, tab } = doctor.board
+    const [reason = null] = tab.config.stoppedOrderReasonConcepts ?? []
+    await actions.setStopReason(doctor.saved('Tea'), reason)
     actions.setStopNotes(doctor.saved('Tea'), 'Rash')
-    if (until) actions.setStopDay(doctor.saved('Tea'), DateUtil.getDateWithoutTime(until))
+    if (isPutOff) actions.setStopDay(doctor.saved('Tea'), DateUtil.getDateWithoutTime(tomorrow))
     expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+    if (isHurried) {
+      await doctor.stop('Tea')
+      await doctor.save()
+    }
     doctor.device.time = DateUtil.addDays(DateUtil.now(), 1)
     const shown = async () => {
       const { ofVisits } = await prescribedLines(doctor.page, PATIENT, 3)
@@ -271,7 +279,7 @@ describe.each(platforms)('prescribing on %s', platform => {
           line.additionalInstructions,
         ])
     }
-    const stop = until ?? DateUtil.addSeconds(start, seconds)
+    const stop = isPutOff && !isHurried ? tomorrow : DateUtil.addSeconds(start, seconds)
     const expected = [[true, 'Rash', DateUtil.diffInSeconds(stop, start) - 1, undefined]]
     expect(await shown()).toEqual(expected)
     findServer()
@@ -305,22 +313,29 @@ describe.each(platforms)('prescribing on %s', platform => {
     },
     { drug: 'Tea', state: 'sent', left: ['DISCONTINUE Tea', 'NEW Tea: 1 Tablet(s) Twice a day for 5 Day(s) (ended)'] },
     { drug: 'Tea', state: 'not sent', left: [] },
+    { drug: 'Tea', state: 'not sent', reason: 'Rash', left: ['NEW Tea: 1 Tablet(s) Twice a day for 5 Day(s)'] },
     {
       drug: 'Tea',
       state: 'sent in between',
       left: ['DISCONTINUE Tea', 'NEW Tea: 1 Tablet(s) Twice a day for 5 Day(s) (ended)'],
     },
-  ])('refuses to revise $drug, $state, that has been stopped in another window', async ({ drug, state, left }) => {
+  ])('refuses to revise $drug, $state, that was stopped in another window', async ({ drug, state, reason, left }) => {
     await doctor.add('"Tea"')
     await doctor.save()
     if (state === 'sent') await doctor.device.synchronise()
     await doctor.reload()
     if (state === 'sent in between') await doctor.device.synchronise()
     const other = await new Prescriber(doctor.device).reload()
+    doctor.device.time = DateUtil.addSeconds(DateUtil.now(), 60)
     await other.stop(drug)
+    if (reason) other.board.actions.setStopNotes(other.saved(drug), reason)
     await other.save()
     doctor.revise(drug, 2)
     expect([await doctor.save(), doctor.errors]).toEqual([false, ['MEDICATION_CHANGED_MEANWHILE_KEY']])
+    // A stop comes too late as well, and takes nothing back.
+    for (const line of [...doctor.lines]) doctor.board.newOrders.remove(line)
+    await doctor.stop(drug)
+    expect([await doctor.save(), doctor.errors]).toEqual([true, []])
     await expectAtServer(...left)
   })
 

@@ -142,10 +142,12 @@ export class TreatmentTab {
     }
   }
 
-  /** `stoppedWith` is what takes the order along. */
+  /** `stoppedWith` is what takes the order along. What was to stop tomorrow keeps the reason that was given for it. */
   markToStop(order: DrugOrderViewModel, stoppedWith?: DrugOrderViewModel): void {
+    const { dateStopped, orderReasonConcept, orderReasonText } = order
     Object.assign(order, {
       ...KEPT,
+      ...(dateStopped && { orderReasonConcept, orderReasonText }),
       mark: 'toStop',
       dateStopped: DateUtil.now(),
       stoppedWith,

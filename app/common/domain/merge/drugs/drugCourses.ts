@@ -139,9 +139,10 @@ export class DrugCourses {
    */
   cutShort(order: DrugOrderRecord, stop: DrugOrderRecord): DrugOrderRecord | undefined {
     const [end, { start, stop: last }] = [dateOf(stop.dateStopped), this.spanOf(order)]
+    if (!end || Number(end) <= start) return undefined
+    if (Number(end) >= last) return order
     const isSlip = DateUtil.isSameDate(end, start) && !stop.orderReasonConcept && !stop.orderReasonText
-    if (!end || Number(end) <= start || isSlip) return undefined
-    return Number(end) < last ? withStop({ ...order, autoExpireDate: lastSecondBefore(end) }, stop) : order
+    return isSlip ? undefined : withStop({ ...order, autoExpireDate: lastSecondBefore(end) }, stop)
   }
 
   /** The order as it gives way to one that begins on its last day, as on a screen that shows both. */

@@ -13,7 +13,8 @@ type Refused = readonly DrugOrderRecord['localUuid'][]
 const isPast = (date: unknown) => Number(dateOf(date) ?? Number.POSITIVE_INFINITY) <= Number(DateUtil.now())
 
 /** Whether somebody has stopped the drug by this order. One that has only run out tells of what was taken. */
-const hasStopped = (order: DrugOrderRecord) => isStop(order) || (endsByStop(order) && isPast(order.autoExpireDate))
+export const hasStopped = (order: DrugOrderRecord) =>
+  isStop(order) || (endsByStop(order) && isPast(order.autoExpireDate))
 
 /**
  * The order that this unsent one revises or stops, when that has run out before the server heard of it. The server takes a

@@ -2,7 +2,7 @@ import type { DrugOrderRecord } from '../../../records/encounter'
 import { DateUtil } from '../../../util/dates/dateUtil'
 import { SaveRefusal } from '../saveRefusal'
 import { type DrugCourses, isSameDrugAtServer } from './drugCourses'
-import { withoutIdleEnds } from './drugEnds'
+import { hasStopped, withoutIdleEnds } from './drugEnds'
 import { changedBy, isNamed, isStop, namesItsOrder } from './drugOrderChanges'
 import { latest, layDrugOrders, standingIn, targetOf, withLocalUuids } from './drugOrderMerge'
 import { atPresentTimes } from './presentTimes'
@@ -56,7 +56,7 @@ function isOvertaken(laid: Laid): boolean {
     const isDone = (order: DrugOrderRecord) => !courses.elsewhere.includes(order) && courses.isRepeatedBy(order, entry)
     if (!namesItsOrder(entry) || standing.some(isDone)) return false
     const target = targetOf(before, entry, courses)
-    return target ? !standing.includes(target) : !changedBy(entry)
+    return target ? !standing.includes(target) || hasStopped(target) : !changedBy(entry)
   })
 }
 
