@@ -117,7 +117,7 @@ interface Place {
 
 /** Hundreds of scenes take minutes. Each place has a file of its own, so that they are played side by side. */
 export function testScenes({ platform, sendsAtOnce = false }: Place): void {
-  const scenes = scenesIn(platform === 'online' ? SCENES + ONLINE_SCENES : SCENES)
+  const scenes = [SCENES, ...(platform === 'online' ? [ONLINE_SCENES] : [])].flatMap(scenesIn)
   describe.each(Object.entries({ standard, other }))('on a server with %s habits', (_, habits) => {
     let doctor: Prescriber
 
