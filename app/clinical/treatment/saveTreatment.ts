@@ -9,13 +9,10 @@ import {
   planOf,
 } from '../../common/domain/orders/drugs/prescriptions'
 import { isRunning } from '../../common/domain/orders/drugs/savedOrders'
-import type { StopReason } from '../../common/domain/orders/drugs/treatmentConfig'
+import { nameOfReason } from '../../common/domain/orders/drugs/stopReason'
 import type { DrugOrderRecord } from '../../common/records/encounter'
 import { CONFLICTING_DRUGS } from '../../common/util/constants/constants'
 import { DateUtil } from '../../common/util/dates/dateUtil'
-
-export const nameOfReason = (reason: StopReason | null | undefined): string | undefined =>
-  typeof reason?.name === 'object' ? reason.name.name : reason?.name
 
 /** What is stopped along with another order is stopped for its reason. */
 function stopOrder(order: DrugOrderRecord, marked: Line) {

@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
 import type { DrugOrderViewModel as Line } from '../../../common/domain/orders/drugs/drugOrderViewModel'
 import { readsAsSameDrug } from '../../../common/domain/orders/drugs/identity'
+import { whyStopped } from '../../../common/domain/orders/drugs/stopReason'
 import { NotShown } from '../../../common/page/load/Loaded'
 import { type Translation, useTranslate } from '../../../common/page/translation'
 import { Button } from '../../../common/ui/Button'
@@ -15,23 +16,15 @@ import { isRefused } from './objections'
 import { type OrderProps, RefillButton, ReviseButton, StopButton } from './orderButtons'
 import { StopForm } from './StopForm'
 import type { SavedOrderActions } from './savedOrderActions'
-import { getOrderReasonConcept } from './sectionColumns'
 
 type Props = Pick<OrderProps, 'actions'> & { history: DrugOrderHistoryController }
 type Translate = Translation['translate']
 
 function endOf(order: Line, translate: Translate): string {
-  const { dateStopped, effectiveStopDate, orderReasonText: notes } = order
+  const { dateStopped, effectiveStopDate } = order
   if (!order.isDiscontinuedOrStopped())
     return effectiveStopDate ? translate('MEDICATION_UNTIL_KEY', { stop: dayOf(effectiveStopDate) }) : ''
-  const reason = getOrderReasonConcept(order)
-  return [
-    translate('MEDICATION_STOPPED_ON_KEY', { stop: dayOf(dateStopped) }),
-    notes && translate('MEDICATION_DUE_TO_KEY', { notes }),
-    reason && `(${reason})`,
-  ]
-    .filter(Boolean)
-    .join(' ')
+  return `${translate('MEDICATION_STOPPED_ON_KEY', { stop: dayOf(dateStopped) })} ${whyStopped(order, translate)}`.trim()
 }
 
 function datesOf(order: Line, visitStartDate: Date | undefined, translate: Translate): string {

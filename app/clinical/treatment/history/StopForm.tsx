@@ -1,11 +1,11 @@
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
+import { nameOfReason } from '../../../common/domain/orders/drugs/stopReason'
 import { useTranslate } from '../../../common/page/translation'
 import { Field } from '../../../common/ui/Field'
 import { Input, Select } from '../../../common/ui/inputs'
 import { dateConverter } from '../../../common/uiHelper/pickers/dateConverter'
 import { dayOf } from '../parts'
-import { nameOfReason } from '../saveTreatment'
 import type { OrderProps } from './orderButtons'
 
 const Reason = observer(({ order, actions }: OrderProps) => {

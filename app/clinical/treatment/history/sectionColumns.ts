@@ -1,14 +1,12 @@
 import type { DrugOrderViewModel as Line } from '../../../common/domain/orders/drugs/drugOrderViewModel'
 import { frequencyAndNeed } from '../../../common/domain/orders/drugs/lineTexts'
+import { getOrderReasonConcept } from '../../../common/domain/orders/drugs/stopReason'
 import type { HISTORY_COLUMNS } from '../../../common/domain/orders/drugs/treatmentConfig'
 import { DateUtil } from '../../../common/util/dates/dateUtil'
-import { nameOfReason } from '../saveTreatment'
 
 type Cell = (line: Line) => string | null | undefined | false
 
 const joined = (separator: string, ...parts: unknown[]) => parts.filter(Boolean).join(separator)
-
-export const getOrderReasonConcept = ({ orderReasonConcept: reason }: Line) => reason?.display || nameOfReason(reason)
 
 const stopReason: Cell = line =>
   line.isDiscontinuedOrStopped() &&

@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
 import type { DrugOrderViewModel } from '../../domain/orders/drugs/drugOrderViewModel'
 import { marksOf } from '../../domain/orders/drugs/orderAttributes'
+import { whyStopped } from '../../domain/orders/drugs/stopReason'
 import { useTranslate } from '../../page/translation'
 import { DateUtil } from '../../util/dates/dateUtil'
 import { Line } from '../frame/Line'
@@ -59,7 +60,8 @@ const TreatmentTableRow = observer(({ treatment: { first, orders }, params }: Ro
             <span className="tag bad">
               {translate('Stopped on')} {DateUtil.formatDateWithoutTime(first.lastStopDate)}
             </span>
-          )}
+          )}{' '}
+          {isStopped && <bdi>{whyStopped(orders.at(-1) ?? first, translate)}</bdi>}
         </div>
       </td>
       <td className="r num soft">{DateUtil.formatDateWithoutTime(first.effectiveStartDate)}</td>

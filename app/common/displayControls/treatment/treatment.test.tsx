@@ -122,7 +122,7 @@ it('marks a merged line by its last order, and a stopped one in words', async ()
   expect(lineOf('Enalapril')[0]).not.toContain('DRUG_IS_ACTIVE_KEY')
 })
 
-it('tells on a device when a drug was stopped, also on the page of the visit that prescribed it', async () => {
+it('tells on a device when and why a drug was stopped, also on the page of the visit that prescribed it', async () => {
   const { device, page, server, show } = await aClinic('chrome-app')
   const lineOf = async (name: string, params: object) => {
     await show(<TreatmentData params={{ patientUuid: longTerm.uuid, ...params }} />)
@@ -131,12 +131,13 @@ it('tells on a device when a drug was stopped, also on the page of the visit tha
   expect(await lineOf('Enalapril', { numberOfVisits: 2 })).toContain(`Stopped on ${daysAgo(5)} ${daysAgo(35)}`)
 
   const [latest] = server.hospital.encounters.of(longTerm.uuid)
-  const stop = stopOf(latest?.drugOrders?.[0] ?? {}, { dateStopped: new Date(Date.now() - 7_200_000) })
+  const why = { orderReasonConcept: { name: 'Side effects' }, orderReasonText: 'Rash' }
+  const stop = stopOf(latest?.drugOrders?.[0] ?? {}, { dateStopped: new Date(Date.now() - 7_200_000), ...why })
   device.loseServer()
   await page.encounterService.create({ patientUuid: longTerm.uuid, drugOrders: [stop] })
   await device.store.insertVisitData(aVisit({ patient: longTerm, startDatetime: new Date().toISOString() }))
   expect(await lineOf('Metformin', { visitUuids: [latest?.visitUuid] })).toContain(
-    `Stopped on ${daysAgo(0)} ${daysAgo(5)}`,
+    `Stopped on ${daysAgo(0)} MEDICATION_DUE_TO_KEY (Side effects) ${daysAgo(5)}`,
   )
 })
 

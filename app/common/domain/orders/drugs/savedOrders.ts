@@ -76,7 +76,7 @@ export function withoutReplaced<T extends DrugOrderRecord>(orders: readonly T[])
 
 /**
  * An order and what ended it may lie in different encounters, and each knows only its half. Answers a function that
- * gives either of them the time for which the drug was taken.
+ * gives either of them the time for which the drug was taken, and the order the reason of its stop.
  */
 export function timesTaken(all: readonly DrugOrderRecord[]): (order: DrugOrderRecord) => Partial<DrugOrderRecord> {
   const sent = new Map(all.flatMap(order => (order.uuid ? [[order.uuid, order]] : [])))
@@ -89,7 +89,10 @@ export function timesTaken(all: readonly DrugOrderRecord[]): (order: DrugOrderRe
       return { effectiveStartDate: stopped.effectiveStartDate, effectiveStopDate: stopped.dateStopped ?? endBy(order) }
     const next = !order.dateStopped && ending.get(order.uuid ?? '')
     const end = next && dateOf(endBy(next))
-    return end ? { ...(!isAhead(end) && { dateStopped: end }), effectiveStopDate: end } : {}
+    if (!next || !end) return {}
+    const { orderReasonConcept, orderReasonText } = next
+    const reason = next.action === 'DISCONTINUE' && { orderReasonConcept, orderReasonText }
+    return { ...(!isAhead(end) && { dateStopped: end }), effectiveStopDate: end, ...reason }
   }
 }
 
