@@ -280,7 +280,7 @@ describe.each(platforms)('prescribing on %s', platform => {
         ])
     }
     const stop = isPutOff && !isHurried ? tomorrow : DateUtil.addSeconds(start, seconds)
-    const expected = [[true, 'Rash', DateUtil.diffInSeconds(stop, start) - 1, undefined]]
+    const expected = [[true, 'Rash', DateUtil.diffInSeconds(stop, start), undefined]]
     expect(await shown()).toEqual(expected)
     findServer()
     await expectAtServer('NEW Tea: 1 Tablet(s) Twice a day for 5 Day(s)')

@@ -3,6 +3,7 @@ import type { DrugOrderRecord } from '../../../records/encounter'
 import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
 import { dosesOfDay, numberIn } from '../dose'
 import { type Administration, administrationOf, endsByStop } from './administration'
+import { overAfter } from './drugTimes'
 import { unitOf } from './lineArithmetic'
 import { type Prescribed, savedNameOf } from './lineTexts'
 import { attributesOf, type OrderAttribute } from './orderAttributes'
@@ -90,7 +91,7 @@ function datesOf(order: SavedOrder, config: TreatmentConfig | undefined) {
   return {
     ...(start && { effectiveStartDate: start }),
     effectiveStopDate: stop,
-    dateStopped: DateUtil.parse(order.dateStopped) ?? (endsByStop(order) ? stop : undefined),
+    dateStopped: DateUtil.parse(order.dateStopped) ?? (stop && endsByStop(order) ? overAfter(stop) : undefined),
     durationUnit: unitOf(order, config?.durationUnits),
   }
 }

@@ -51,10 +51,12 @@ it('keeps of a visit what still matters', () => {
 it('charts each drug over the days of a stay', () => {
   const stopped = { effectiveStopDate: march(2, '11:00:00'), dateStopped: march(2, '11:00:00') }
   const zinc = { drug: null, drugNonCoded: 'Zinc' }
+  const toStop = { dosingInstructions: { administrationInstructions: '{"stopped":true}' } }
   const lines = [
     aSavedLine(stopped),
     aSavedLine({ ...zinc, ...stopped }),
     aSavedLine({ ...zinc, effectiveStartDate: march(2, '11:00:01'), effectiveStopDate: march(3) }),
+    aSavedLine({ drugNonCoded: 'Tea', effectiveStopDate: march(2, '23:59:59'), ...toStop }),
     aSavedLine({ drugNonCoded: 'Insulin', effectiveStartDate: march(2), effectiveStopDate: null }),
     aSavedLine({ drugNonCoded: 'From the discharge on', effectiveStartDate: march(4, '09:00:00') }),
   ]
@@ -63,6 +65,8 @@ it('charts each drug over the days of a stay', () => {
   expect(visit.getIPDDrugs().map(drug => [drug.name, ...days.map(({ date }) => drug.getStatusOnDate(date))])).toEqual([
     ['Paracetamol', 'active', 'stopped', 'inactive', 'inactive'],
     ['Zinc', 'active', 'active', 'active', 'inactive'],
+    // Stopped from the third day on.
+    ['Tea', 'active', 'active', 'inactive', 'inactive'],
     // To be given until further notice.
     ['Insulin', 'inactive', 'active', 'active', 'active'],
   ])
