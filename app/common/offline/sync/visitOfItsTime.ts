@@ -97,18 +97,24 @@ interface Placed {
 
 const PLACE = '(encounterDatetime,visit:(uuid))'
 
+async function presentVisit(services: Asking, encounterUuid: string): Promise<string | undefined> {
+  const url = `${services.constants.RESTWS_V1}/encounter/${encodeURIComponent(encounterUuid)}`
+  return (await told<Placed>(services, url, `custom:${PLACE}`))?.visit?.uuid
+}
+
 /**
  * What to send in place of an encounter that the server has refused. Some put all into the visit that is open, and refuse
- * what lies before that, unless it names a visit of its own time. One that they have is found only in its present visit.
+ * what lies before that, unless it names a visit of its own time. One that has moved to another visit is found only there.
  */
 export async function inVisitOfItsTime<Encounter extends EncounterDraft>(
   services: Services,
   encounter: Encounter,
 ): Promise<Encounter | undefined> {
-  const url = `${services.constants.RESTWS_V1}/encounter/${encodeURIComponent(String(encounter.encounterUuid))}`
-  const present = (await told<Placed>(services, url, `custom:${PLACE}`))?.visit?.uuid
-  const visitUuid = present ?? (encounter.visitUuid || (await unlessRefused(visitBefore(services, encounter))))
-  return visitUuid && visitUuid !== encounter.visitUuid ? { ...encounter, visitUuid } : undefined
+  const { encounterUuid, visitUuid: named } = encounter
+  const visitUuid = await (named
+    ? presentVisit(services, String(encounterUuid))
+    : unlessRefused(visitBefore(services, encounter)))
+  return visitUuid && visitUuid !== named ? { ...encounter, visitUuid } : undefined
 }
 
 /**
