@@ -4,6 +4,7 @@ import { anEncounter } from '../../../records/testRecords'
 import { clock } from '../../../util/dates/clock'
 import { DateUtil } from '../../../util/dates/dateUtil'
 import { mergeSavedEncounter } from '../../encounterMerge'
+import { withStop } from '../../orders/drugs/administration'
 import { drugOrdersOf } from '../../orders/drugs/savedOrders'
 import type { SaveRefusal } from '../saveRefusal'
 import { refusedDrugOrders, withoutIdleDrugEnds } from './drugEnds'
@@ -317,6 +318,17 @@ describe('The time of a drug', () => {
     const isTooLate = (active: readonly DrugOrderRecord[], known: readonly EncounterTransaction[]) =>
       revised && isGivenMeanwhile(revised, known, active, tomorrow)
     expect([isTooLate([shown], all), isTooLate([], ended)]).toEqual([false, true])
+  })
+
+  it('goes on by a refill of what this device has told the server of its stop', () => {
+    const yesterday = DateUtil.subtractDays(NOW, 1)
+    const [first] = sent([daysAgo(2, 'earlier', { ...tea(FIRST), localUuid: 'tea' })])
+    const [given = {}] = first?.drugOrders ?? []
+    const end = { autoExpireDate: yesterday, effectiveStopDate: yesterday, uuid: 'end', localUuid: 'tea' }
+    const stopped = withStop({ ...given, ...end, action: 'REVISE', previousOrderUuid: given.uuid }, {})
+    const refill = inEncounter('yours', { ...tea(FIRST), follows: 'tea', scheduledDate: DateUtil.addDays(NOW, 3) })
+    const known = [{ ...daysAgo(2, 'earlier', given), drugOrders: [given, stopped] }, refill]
+    expect(isGivenMeanwhile(refill, known, [], DateUtil.today())).toBe(false)
   })
 
   it('is not given twice beside an unsent revision, however long it is to last', () => {

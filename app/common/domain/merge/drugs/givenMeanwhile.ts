@@ -1,7 +1,7 @@
 import type { DrugOrderRecord, EncounterTransaction } from '../../../records/encounter'
 import { DateUtil } from '../../../util/dates/dateUtil'
 import { dateOf } from '../../orders/drugs/drugTimes'
-import { refusedDrugOrders, withoutIdleDrugEnds } from './drugEnds'
+import { hasStopped, refusedDrugOrders, withoutIdleDrugEnds } from './drugEnds'
 import { changedBy, isStop } from './drugOrderChanges'
 import { presentlyBefore, withPresentTimes } from './presentTimes'
 
@@ -38,7 +38,7 @@ export function isGivenMeanwhile(
   const allKnown = encounters.flatMap(({ drugOrders = [] }) => drugOrders)
   const followed = stored.drugOrders?.map(order => presentlyBefore(order, allKnown)?.uuid)
   const presentOf = (order: DrugOrderRecord) => {
-    const isKnown = !order.uuid || isStop(order) || order.dateStopped || isActive(order)
+    const isKnown = !order.uuid || hasStopped(order) || order.dateStopped || isActive(order)
     if (isKnown) return [order]
     if (!isBefore(order.effectiveStopDate, now)) return [{ ...order, voided: true }]
     // What has run out is in nobody's way, but a refill begins with its end.
