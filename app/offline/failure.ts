@@ -1,3 +1,4 @@
+import { isForWantOfRoom } from '../common/offline/store/core/storeFailure'
 import { failureStatus, HttpFailure, NO_ANSWER } from '../common/page/http/http'
 import { serverMessage } from '../common/page/http/httpErrors'
 import { BrokenFile } from '../common/util/brokenFile'
@@ -11,6 +12,7 @@ type Services = Pick<SetupServices, 'constants' | 'messagingService' | 'navigati
  */
 export function failureText({ constants }: Pick<Services, 'constants'>, failure: unknown): string {
   const { networkError, openmrsServerError } = constants.offlineErrorMessages
+  if (isForWantOfRoom(failure)) return 'SETUP_NO_ROOM_KEY'
   // For want of a right the server refuses what it has: nobody should look for a fault of the server or the network.
   if (failureStatus(failure) === 403) return serverMessage(failure as HttpFailure) || openmrsServerError
   if (failure instanceof HttpFailure) return failure.status === NO_ANSWER ? networkError : openmrsServerError

@@ -2,6 +2,7 @@ import { describe, expect, it, vi } from 'vitest'
 import { createServer } from '../../sandbox/server'
 import type { NearServer } from '../../sandbox/server/adapter'
 import { aDevice } from '../../tests/device/testDevice'
+import { noRoomLeft } from '../common/offline/store/core/storeFailure'
 import { storeOf } from '../common/offline/store/storeOf'
 import { ErrorController } from './error/errorController'
 import { InitSyncController } from './initSync/initSyncController'
@@ -107,12 +108,15 @@ describe('initScheduler', () => {
     await setupPage(device, InitSchedulerController).leadsTo(LOGIN)
   })
 
-  it('shows an exception, which no error log would keep', async () => {
+  it.each([
+    ['an exception, which no error log would keep', new RangeError('Out of range'), /^RangeError: Out of range\s+at /],
+    ['in words that the device has no room left', noRoomLeft(), /^SETUP_NO_ROOM_KEY$/],
+  ])('shows %s', async (_, failure, told) => {
     const device = await aDevice()
-    vi.spyOn(device.openPage().storeWorker, 'call').mockRejectedValue(new RangeError('The disk is full'))
+    vi.spyOn(device.openPage().storeWorker, 'call').mockRejectedValue(failure)
     const { text, leadsTo } = setupPage(device, InitSchedulerController)
     await leadsTo('error')
-    expect(text()).toEqual([expect.stringMatching(/^RangeError: The disk is full\s+at /)])
+    expect(text()).toEqual([expect.stringMatching(told)])
   })
 })
 
