@@ -19,14 +19,19 @@ export const MEASURED = {
 /** In minutes. The longest work that a measurement gives its page takes two. */
 const LONGEST_ANSWER = sized(10, 5)
 
-/** The driving tool itself waits for ever for what a script of the page answers, as when a field has not taken a letter. */
-export function limitAnswers(page: Page): void {
-  const ask: (...asked: never[]) => Promise<unknown> = page.evaluate.bind(page)
+/** Gives up a page that never answers. */
+export function inTime<T>(answer: Promise<T>): Promise<T> {
   const giveUp = async () => {
     await setTimeout(LONGEST_ANSWER * 60_000, undefined, { ref: false })
     throw new Error(`The page has not answered within ${LONGEST_ANSWER} minutes`)
   }
-  Object.assign(page, { evaluate: (...asked: never[]) => Promise.race([ask(...asked), giveUp()]) })
+  return Promise.race([answer, giveUp()])
+}
+
+/** The driving tool itself waits for ever for what a script of the page answers, as when a field has not taken a letter. */
+export function limitAnswers(page: Page): void {
+  const ask: (...asked: never[]) => Promise<unknown> = page.evaluate.bind(page)
+  Object.assign(page, { evaluate: (...asked: never[]) => inTime(ask(...asked)) })
 }
 
 /**

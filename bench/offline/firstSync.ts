@@ -15,6 +15,7 @@ import { createServer } from '../../sandbox/server'
 import { conceptNamed } from '../../sandbox/server/hospital/dictionary'
 import { locationNamed } from '../../sandbox/server/hospital/locations'
 import { findChromium, QUIET } from '../../tools/chromium'
+import { inTime } from '../measuring/browser'
 import { report } from '../measuring/figures'
 import { sized } from '../measuring/size'
 import type { Figures, Task } from './firstSyncPage/main'
@@ -75,7 +76,7 @@ async function inUndrivenBrowser<T>(address: string, end: Promise<T>): Promise<T
   browser.stderr.resume()
   const closed = once(browser, 'close')
   try {
-    return await Promise.race([end, closed.then(() => assert.fail('The browser has closed'))])
+    return await Promise.race([inTime(end), closed.then(() => assert.fail('The browser has closed'))])
   } finally {
     browser.kill()
     await closed
