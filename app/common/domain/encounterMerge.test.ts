@@ -173,6 +173,17 @@ describe('saves before one push', () => {
     expect(record?.observations?.[0]?.groupMembers?.map(read)).toEqual(['Pulse voided', 'Height', 'Weight'])
   })
 
+  it('takes a group back with the last of its members, though two windows have cleared one each', () => {
+    const members = [anObservation('Pulse', 72), anObservation('Height', 160)]
+    const group = anObservation('Vitals', null, { groupMembers: members })
+    const clearings = members.map(each =>
+      consultation({ observations: [{ ...group, groupMembers: [{ ...each, voided: true }] }] }),
+    )
+    const voidedAfter = (...saves: EncounterTransaction[]) =>
+      Boolean(saveAll(consultation({ observations: [group] }), ...saves)?.observations?.[0]?.voided)
+    expect([voidedAfter(...clearings.slice(1)), voidedAfter(...clearings)]).toEqual([false, true])
+  })
+
   it('keeps a test urgent until a save says otherwise', () => {
     const urgent = consultation({ orders: [{ ...test('smear'), urgency: 'STAT' }] })
     const urgencyAfter = (order: TestOrderRecord) =>

@@ -1,6 +1,6 @@
 import type { ObservationRecord } from '../../../records/encounter'
 import { type Lay, replaced } from '../lay'
-import { isOneField, membersOf, standing } from './observationContent'
+import { holdsValue, isOneField, membersOf, standing } from './observationContent'
 
 /**
  * An observation is taken back by voiding it, never by leaving it out: so group members that are not named stay, also
@@ -14,5 +14,7 @@ export const layObservation: Lay<ObservationRecord> = (entries, newer) => {
   if (newer.voided) return replaced(entries, old, { ...(isLeft ? old : newer), groupMembers })
   // The notes of a consultation come with nothing but the identifier of their concept, and are looked up by its name.
   const concept = newer.concept.name ? newer.concept : old.concept
-  return replaced(entries, old, { ...newer, concept, groupMembers })
+  // Two windows may each clear a part of a group. The server refuses one that holds nothing.
+  const isEmptied = groupMembers.length > 0 && standing(groupMembers).length === 0 && !holdsValue(newer.value)
+  return replaced(entries, old, { ...newer, concept, groupMembers, ...(isEmptied && { voided: true }) })
 }
