@@ -74,7 +74,9 @@ const ENDINGS = {
   },
   'the end of the session at the server': async (page: Page, { server }: Sandbox) => {
     server.hospital.sessions.clear()
-    await page.getByRole('button', { name: /^(Sync|On the wards)/ }).click()
+    // What the page was still asking for may have led to the login before anybody could press.
+    const asking = page.getByRole('button', { name: /^(Sync|On the wards)/ })
+    await asking.click({ timeout: 10_000 }).catch(() => undefined)
     await expect(page.getByText('Your session has ended. Please log in again.')).toBeVisible()
   },
 }

@@ -209,6 +209,8 @@ test('the second press of a double one neither undoes the first nor meets anothe
   await button(savedLine(page, 'Amlodipine'), 'Revise').focus()
   for (const _ of [1, 2]) await page.keyboard.press('Enter')
   await expect(field(page, 'Dose')).toBeFocused()
-  const refilled = [/Omeprazole/, /Doxycycline/, /Amlodipine/, /Paracetamol/]
-  await expect(newLines(page).locator('strong')).toHaveText([/Ginger tea/, ...refilled])
+  // Drugs of one moment are listed by the numbers that the server has drawn for them.
+  const names = async () => (await newLines(page).locator('strong').allTextContents()).map(name => name.split(' ')[0])
+  const refilled = ['Amlodipine', 'Doxycycline', 'Omeprazole', 'Paracetamol']
+  await expect.poll(async () => (await names()).sort()).toEqual([...refilled, 'Ginger'].sort())
 })
