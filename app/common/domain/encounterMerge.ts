@@ -14,7 +14,7 @@ import { withLocalUuids } from './merge/drugs/drugOrderMerge'
 import { saveDrugOrders } from './merge/drugs/drugRules'
 import { withPresentTimes } from './merge/drugs/presentTimes'
 import { layObservation } from './merge/observations/layObservation'
-import { withoutVoided } from './merge/observations/observationContent'
+import { withoutHusks, withoutVoided } from './merge/observations/observationContent'
 import { fatesOf, underPresentUuids } from './merge/observations/observationFates'
 import { SaveRefusal } from './merge/saveRefusal'
 import { layTestOrder, testOrdersSince, withdrawingEach } from './merge/testOrders'
@@ -104,10 +104,11 @@ export function unsentPart({
   newObservations: __,
   ...stored
 }: EncounterTransaction): EncounterTransaction {
-  const { disposition } = stored
+  const { disposition, observations } = stored
   const { zanvikDiagnoses, orders, drugOrders } = listsOf(stored)
   return {
     ...stored,
+    ...(observations && { observations: withoutHusks(observations) }),
     ...(disposition && { disposition: unsentDisposition(disposition) }),
     zanvikDiagnoses: zanvikDiagnoses.filter(isUnsentDiagnosis),
     orders: orders.filter(isUnsentOrder),

@@ -28,6 +28,17 @@ export const isOneField = ({ concept }: ObservationRecord) =>
 /** 0 and false say something; blanks and line breaks alone don't, and some servers refuse every post that has them. */
 export const holdsValue = (value: unknown): boolean => (withoutBlanks(value) ?? '') !== ''
 
+/** Neither value nor members: the server refuses every post with such an observation, unless it is voided. */
+export const holdsNothing = ({ groupMembers, value }: ObservationRecord): boolean =>
+  !holdsValue(value) && standing(groupMembers).length === 0
+
+/** The same at any depth, with what holds nothing voided. */
+export const withoutHusks = (observations: Observations): ObservationRecord[] =>
+  observations.map(each => {
+    const whole = each.groupMembers?.length ? { ...each, groupMembers: withoutHusks(each.groupMembers) } : each
+    return holdsNothing(whole) ? { ...whole, voided: true } : whole
+  })
+
 /** An answer by its concept. */
 export const plainValue = (value: unknown) =>
   value && typeof value === 'object' && 'uuid' in value ? value.uuid : (value ?? '')
