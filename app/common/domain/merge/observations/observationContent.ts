@@ -32,11 +32,17 @@ export const holdsValue = (value: unknown): boolean => (withoutBlanks(value) ?? 
 export const holdsNothing = ({ groupMembers, value }: ObservationRecord): boolean =>
   !holdsValue(value) && standing(groupMembers).length === 0
 
-/** The same at any depth, with what holds nothing voided. */
+/**
+ * What can be posted of these. A group whose members are all taken back goes with them. Of what has neither value nor members
+ * nothing is said: it may be the server that has left them out.
+ */
 export const withoutHusks = (observations: Observations): ObservationRecord[] =>
-  observations.map(each => {
-    const whole = each.groupMembers?.length ? { ...each, groupMembers: withoutHusks(each.groupMembers) } : each
-    return holdsNothing(whole) ? { ...whole, voided: true } : whole
+  observations.flatMap(each => {
+    if (each.voided) return each
+    if (!each.groupMembers?.length) return holdsNothing(each) ? [] : each
+    const whole = { ...each, groupMembers: withoutHusks(each.groupMembers) }
+    if (!holdsNothing(whole)) return whole
+    return whole.groupMembers.length ? { ...whole, voided: true } : []
   })
 
 /** An answer by its concept. */
