@@ -81,6 +81,8 @@ revise 2 tomorrow; revise 3                        | 3×1 1×3 10×2
 refill; back 2, revise 2                           | 1×1 10×2
 refill; back 2, stop                               | 1×1
 back 2, revise 2; back 0, refill                   | 1×1 20×2
+coffee prescribe 1; coffee refill; later, coffee prescribe 2 | 10×1 / 3×0 20×1 10×0 10×2
+coffee prescribe 1 for 3 days; next day, next day, coffee refill; next day, next day, coffee stop; coffee prescribe 2 | 10×1 / 3×0 4×1 10×2
 `
 
 /** "Later" a month has passed, and the patient comes again. A device doesn't list what has run out. */
@@ -205,7 +207,8 @@ export function testScenes({ platform, sendsAtOnce = false }: Place): void {
       const step = DRUGS[first] ? said.slice(first.length + 1) : said
       const [what = '', which = ''] = step.split(' ')
       if (what === 'prescribe') {
-        await doctor.add(`"${drug}"`, { dose: Number(which), days: 10 })
+        const [, days = 10] = /for (\d+) days/.exec(step) ?? []
+        await doctor.add(`"${drug}"`, { dose: Number(which), days: Number(days) })
         if (step.endsWith('behind')) doctor.board.entry.refillConflictingDrug()
         return
       }

@@ -84,7 +84,9 @@ export class DrugCourses {
       // One that is not sent may have been moved since its dates were worked out.
       (order.uuid ? timeOf(order.effectiveStopDate) : undefined) ??
       this.spanOf(order).stop
-    return wholeSecond(order.uuid ? end : Math.max(end, timeOf(this.encounterDateTime) ?? 0))
+    // Of this consultation the server takes no moment before it. An unsent order of another one says `isNotSent`.
+    const isOfThisOne = !order.uuid && !order.isNotSent
+    return wholeSecond(isOfThisOne ? Math.max(end, timeOf(this.encounterDateTime) ?? 0) : end)
   }
 
   /**
