@@ -2,6 +2,7 @@ import { when } from 'mobx'
 import type { PatientForm } from '../../common/domain/registration/patient'
 import {
   type Candidate,
+  nameOfRelative,
   type RelatedPerson,
   type Relationship,
   RelationshipRow,
@@ -158,16 +159,9 @@ export class PatientRelationshipController {
     return [...here, ...atServer.filter(({ uuid }) => here.every(known => known.uuid !== uuid))]
   }
 
-  private candidateOf({
-    uuid,
-    identifier,
-    givenName,
-    familyName,
-    age,
-    gender,
-    addressFieldValue,
-  }: ResultRow): Candidate {
-    const display = [givenName, familyName].filter(Boolean).join(' ')
+  private candidateOf(hit: ResultRow): Candidate {
+    const { uuid, identifier, givenName, age, gender, addressFieldValue } = hit
+    const display = nameOfRelative(hit)
     const sex = this.services.settings.genderMap[gender?.toUpperCase() ?? '']
     return {
       person: { display, uuid },

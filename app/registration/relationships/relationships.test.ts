@@ -66,10 +66,20 @@ describe.each(platforms)('relationships on %s', platform => {
     expect(row.candidates).toMatchObject([{ person: { uuid: mother.form.patient.uuid } }])
     for (const candidate of row.candidates) row.choose(candidate)
     await screen.update()
+
+    const { screen: opened, form: misspelt } = await edit(mother.form.patient.uuid)
+    Object.assign(misspelt.patient, { givenName: 'Sharita', middleName: 'Devi' })
+    await opened.update()
+    const namesShown = async () => {
+      const later = await edit(child.form.patient.uuid)
+      await later.screen.update()
+      return [later.form, later.screen.form].map(each => listed(each?.relationships)?.join())
+    }
+    const present = 'Parent: Sharita Bhat'
+    expect(await namesShown()).toEqual([present, present])
     findServer()
     await device.synchronise()
-    const later = await edit(child.form.patient.uuid)
-    expect(listed(later.form.relationships)).toEqual(['Parent: Sarita Bhat'])
+    expect(await namesShown()).toEqual([present, present])
   })
 })
 

@@ -1,4 +1,5 @@
 import { model } from '../../page/model'
+import type { PersonName } from '../../records/patient'
 import type { DateValue } from '../../util/dates/dateUtil'
 
 export interface RelationshipType {
@@ -13,6 +14,10 @@ export interface RelatedPerson {
   readonly uuid: string
   readonly display?: string
 }
+
+/** The short form in which a relationship names a patient. */
+export const nameOfRelative = ({ givenName, familyName }: Pick<PersonName, 'givenName' | 'familyName'>): string =>
+  [givenName, familyName].filter(Boolean).join(' ')
 
 /** Somebody who may be meant, with a few words that tell namesakes apart. */
 export interface Candidate {

@@ -6,6 +6,7 @@ import {
 import { editedParts } from '../../../domain/registration/editedParts'
 import { identifierOfType } from '../../../domain/registration/identifier'
 import type { PatientForm } from '../../../domain/registration/patient'
+import { nameOfRelative, type RelatedPerson, type Relationship } from '../../../domain/registration/relationships'
 import { storedIdentifiers } from '../../../domain/registration/storedIdentifiers'
 import { completeProfile } from '../../../domain/registration/storedProfile'
 import { withTypedAttributes } from '../../../domain/registration/typedAttributes'
@@ -63,7 +64,8 @@ export class PatientServiceStrategy {
   }
 
   async get(uuid: string): Promise<PatientProfile> {
-    return asRead(await this.stored(uuid), await this.services.offlinePatientServiceStrategy.getAttributeTypes())
+    const types = await this.services.offlinePatientServiceStrategy.getAttributeTypes()
+    return this.withRelatives(asRead(await this.stored(uuid), types))
   }
 
   async create(patient: PatientForm): Promise<Envelope<PatientProfile | undefined>> {
@@ -90,7 +92,25 @@ export class PatientServiceStrategy {
       const edited = [...new Set([...earlier, ...editedParts(stored.patient, profile.patient, types)])]
       return local.create({ ...profile, edited })
     })
-    return { data: data && asRead(data, attributeTypes) }
+    return { data: data && (await this.withRelatives(asRead(data, attributeTypes))) }
+  }
+
+  /** The patient with her relatives' present names, which may have been corrected since they were chosen. */
+  private async withRelatives(profile: PatientProfile): Promise<PatientProfile> {
+    const relationships = profile.relationships as readonly Relationship[] | undefined
+    const named = relationships?.map(async each => ({
+      ...each,
+      personA: await this.asNamedNow(each.personA),
+      personB: await this.asNamedNow(each.personB),
+    }))
+    return named ? { ...profile, relationships: await Promise.all(named) } : profile
+  }
+
+  /** Somebody who is no patient, or not on this device, keeps the name that the relationship gives. */
+  private async asNamedNow(person: RelatedPerson | undefined): Promise<RelatedPerson | undefined> {
+    const stored = person && (await this.services.offlinePatientServiceStrategy.get(person.uuid))
+    const [name] = stored?.patient.person.names ?? []
+    return person && name ? { ...person, display: nameOfRelative(name) } : person
   }
 
   private async stored(uuid: string): Promise<PatientProfile> {
