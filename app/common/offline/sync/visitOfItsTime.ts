@@ -27,6 +27,7 @@ const isVisit = (data: unknown) => isRecord(data) && typeof data.uuid === 'strin
 
 const startOf = ({ startDatetime }: Visit) => Number(DateUtil.parse(startDatetime))
 const endOf = ({ stopDatetime }: Visit) => Number(DateUtil.parse(stopDatetime) ?? Number.POSITIVE_INFINITY)
+const spans = (at: number) => (visit: Visit) => startOf(visit) <= at && at <= endOf(visit)
 
 /** What the server answers, or nothing if it refuses to. */
 const unlessRefused = <T>(answer: Promise<T>): Promise<T | undefined> =>
@@ -67,7 +68,7 @@ async function visitBefore(services: Services, encounter: EncounterDraft): Promi
   const at = wholeSecond(Number(date))
   const open = visits.find(visit => !visit.stopDatetime && startOf(visit) > at)
   if (!open) return undefined
-  const ofThen = visits.find(visit => startOf(visit) <= at && at <= endOf(visit))
+  const ofThen = visits.find(spans(at))
   if (ofThen) return ofThen.uuid
 
   const inServerFormat = (moment: Date) => DateUtil.getDateTimeInSpecifiedFormat(moment, constants.ServerDateTimeFormat)
@@ -117,20 +118,59 @@ export async function inVisitOfItsTime<Encounter extends EncounterDraft>(
   return visitUuid && visitUuid !== named ? { ...encounter, visitUuid } : undefined
 }
 
-/**
- * Where to record what is said of an observation whose patient has gone home: at the time and in the visit of its own
- * encounter. Without those, the server would open a visit that nobody closes. Nothing while a visit is open, or if the
- * server doesn't tell.
- */
-export async function besideObservation(
-  services: Asking,
-  patientUuid: string,
-  uuid: string,
-): Promise<Pick<EncounterTransaction, 'encounterDateTime' | 'visitUuid'> | undefined> {
-  const visits = await unlessRefused(visitsOf(services, patientUuid))
-  if (!visits || visits.some(({ stopDatetime }) => !stopDatetime)) return undefined
+type Place = Pick<EncounterTransaction, 'encounterDateTime' | 'visitUuid'>
+
+/** The time and the visit of an observation's encounter, if the server tells. */
+async function placeOf(services: Asking, uuid: string): Promise<Place | undefined> {
   const url = `${services.constants.RESTWS_V1}/obs/${encodeURIComponent(uuid)}`
   const found = await told<{ readonly encounter?: Placed | null }>(services, url, `custom:(encounter:${PLACE})`)
   const { encounterDatetime, visit } = found?.encounter ?? {}
   return visit ? { encounterDateTime: encounterDatetime, visitUuid: visit.uuid } : undefined
+}
+
+/** Of a patient who has gone home: where an observation was recorded, and all visits, which are over. */
+interface Past {
+  readonly place: Place
+  readonly visits: readonly Visit[]
+}
+
+const isOpen = ({ stopDatetime }: Visit) => !stopDatetime
+
+/** Nothing while a visit is open, or if the server doesn't tell. */
+export async function pastOf(services: Asking, patientUuid: string, uuid: string): Promise<Past | undefined> {
+  const visits = await unlessRefused(visitsOf(services, patientUuid))
+  if (!visits || visits.some(isOpen)) return undefined
+  const place = await placeOf(services, uuid)
+  return place && { place, visits }
+}
+
+/**
+ * The same for a device, which asks while somebody is writing. It waits for one answer's time in all, and doesn't send them
+ * to the login for want of a session. Fails if the server doesn't tell of the visits.
+ */
+export async function pastInPassing(
+  { constants, http }: Asking,
+  patientUuid: string,
+  uuid: string,
+): Promise<Past | undefined> {
+  const expected = [...QUIET.expected, 401]
+  const services: Asking = { constants, http: { get: (url, options) => http.get(url, { ...options, expected }) } }
+  const [visits, place] = await Promise.all([visitsOf(services, patientUuid), placeOf(services, uuid)])
+  return place && !visits.some(isOpen) ? { place, visits } : undefined
+}
+
+/**
+ * Where to record what is said of that observation: in the encounter that is being written, unless its visit is over. Then,
+ * or if there is none, in the observation's own visit: the server would open one that nobody closes. What a device has not
+ * sent yet names no visit, so its time tells.
+ */
+export function besideObservation<Running extends Place & { readonly encounterUuid?: string | null }>(
+  running: Running,
+  { place, visits }: Past,
+): Running | Place {
+  const { encounterDateTime, encounterUuid, visitUuid } = running
+  if (visitUuid === place.visitUuid) return running
+  const isThen = spans(wholeSecond(Number(DateUtil.parse(encounterDateTime))))
+  const isOver = visits.some(visit => visit.uuid === visitUuid || isThen(visit))
+  return encounterUuid && !isOver ? running : place
 }

@@ -33,9 +33,7 @@ export const ImpressionsPanel = observer(function ImpressionsPanel({ title, impr
         placeholder={prompt}
         readOnly={isSaving}
         value={text}
-        onChange={typed => {
-          impressions.text = typed
-        }}
+        onChange={typed => impressions.write(typed)}
       />
       {hasFailed && (
         <Notice kind="bad" role="alert">

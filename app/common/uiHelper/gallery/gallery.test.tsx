@@ -215,3 +215,23 @@ it('a device says that it does not know the impressions', async () => {
   await openImpressions('chrome-app')
   expect(await screen.findByText('LOAD_NOT_ON_DEVICE_KEY')).toBeTruthy()
 })
+
+it.each([
+  ['hangs', { until: new Promise(() => undefined) }],
+  ['asks for a login', { status: 401 }],
+])(
+  'a device asks for the visit of a picture as soon as somebody writes, and soon saves if the server %s',
+  async (_, fault) => {
+    const { device, errors, page } = await openImpressions('chrome-app')
+    const loginRequired = vi.fn()
+    onTestFinished(page.pageEvents.on('event:auth-loginRequired', loginRequired))
+    device.server.faults.add({ request: 'GET *', ...fault })
+    device.server.journal.clear()
+    const text = screen.getByRole<HTMLTextAreaElement>('textbox')
+    await userEvent.type(text, 'Clear lungs')
+    expect(device.server.journal.requests.map(({ path }) => path).join()).toMatch(/v1\/visit,.*v1\/obs\//)
+    await press('GALLERY_ADD_IMPRESSION_KEY')
+    await vi.waitFor(() => expect(text.value).toBe(''), 3000)
+    expect([errors(), loginRequired.mock.calls]).toEqual([[], []])
+  },
+)

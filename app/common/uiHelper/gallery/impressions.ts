@@ -1,6 +1,6 @@
 import type { UIRouter } from '@uirouter/core'
 import type { Configurations } from '../../appFramework/configurations'
-import { besideObservation } from '../../offline/sync/visitOfItsTime'
+import { besideObservation, pastInPassing, pastOf } from '../../offline/sync/visitOfItsTime'
 import { HttpFailure } from '../../page/http/http'
 import { Load } from '../../page/load/load'
 import type { MessagingService } from '../../page/messages/messages'
@@ -13,6 +13,7 @@ import type { DomainServices } from '../../strategies/domainServices'
 import { EncounterRecord, type RecordServices } from '../../strategies/recording/encounterRecord'
 import { type RunningServices, runningEncounter } from '../../strategies/recording/runningEncounter'
 import { known } from '../../util/calls/notOnDevice'
+import { pause } from '../../util/calls/pause'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import type { Spinner } from '../spinner/spinner'
 
@@ -27,6 +28,9 @@ export interface ImpressionServices
   readonly router: UIRouter
   readonly spinner: Pick<Spinner, 'forAjaxPromise'>
 }
+
+/** Milliseconds that a device's save gives the server to tell of the picture's visit. */
+const PATIENCE = 1500
 
 export const NOT_SAVED = 'GALLERY_IMPRESSION_NOT_SAVED_KEY'
 
@@ -53,6 +57,8 @@ export class Impressions {
   readonly load = new Load(() => this.fetch())
   /** The same at every try: the server may have stored one whose answer was lost. */
   private entry: Entry | undefined
+  /** What the server has last told of the picture's visit. */
+  private past: Awaited<ReturnType<typeof pastOf>>
 
   constructor(
     private readonly services: ImpressionServices,
@@ -68,6 +74,12 @@ export class Impressions {
 
   get hasObsRelationship(): boolean {
     return this.sourceObs.length > 0
+  }
+
+  /** A device asks for the picture's visit with the first letter, so that a slow server has time until the save. */
+  write(text: string): void {
+    if (!this.text && this.isOnDevice) void this.askPast().catch(() => undefined)
+    this.text = text
   }
 
   /** After a failure the text stays, to be saved again. */
@@ -98,21 +110,30 @@ export class Impressions {
    * of its picture, and tells when it was made.
    */
   private async newEntry(): Promise<Entry> {
-    const { imageUuid, patientUuid, services } = this
-    const past = await besideObservation(services, patientUuid, imageUuid).catch(failure => {
-      // A device saves without the server, too.
-      if (services.offlineService.isOfflineApp()) return undefined
-      throw failure
-    })
+    const { patientUuid, services } = this
+    // A visit may have been opened or closed since the writing began.
+    const asked = this.askPast()
+    // A device saves without the server, too, by what it was told before.
+    await (this.isOnDevice ? Promise.race([asked.catch(() => undefined), pause(PATIENCE)]) : asked)
+    const { past } = this
     const running = async () => {
       const found = await runningEncounter(services, { ...services.navigation.parameters, patientUuid })
-      return past && found.visitUuid !== past.visitUuid ? past : found
+      return past ? besideObservation(found, past) : found
     }
     const madeAt = services.retrospectiveEntryService.getRetrospectiveDate() ?? DateUtil.now()
     return {
       record: new EncounterRecord(services, { loaded: {}, running }),
       observationDateTime: past && madeAt,
     }
+  }
+
+  private get isOnDevice(): boolean {
+    return this.services.offlineService.isOfflineApp()
+  }
+
+  private async askPast(): Promise<void> {
+    const ask = this.isOnDevice ? pastInPassing : pastOf
+    this.past = await ask(this.services, this.patientUuid, this.imageUuid)
   }
 
   private async fetch(): Promise<readonly SavedImpression[]> {
