@@ -6,6 +6,7 @@ import { dashboardOf } from '../../../../tests/device/clinicalPage'
 import { platforms } from '../../../../tests/device/testDevice'
 import type { ConceptSetSection } from '../../../common/conceptSet/sections/conceptSetSection'
 import { isStanding } from '../../../common/conceptSet/sections/sectionValues'
+import type { ConceptSetTreeNode } from '../../../common/conceptSet/tree/treeNode'
 import { orderTest, withdrawTest } from '../../../common/domain/consultation/testOrder'
 import type { Diagnosis } from '../../../common/domain/diagnosis'
 import { withdrawalOf } from '../../../common/domain/merge/testOrders'
@@ -37,7 +38,16 @@ const withPulse120 = (each: ObservationRecord): ObservationRecord => ({
   groupMembers: each.groupMembers?.map(withPulse120),
 })
 
+const withoutEach = (each: ObservationRecord, names: readonly string[]): ObservationRecord => ({
+  ...each,
+  voided: names.includes(String(each.concept.name)),
+  groupMembers: each.groupMembers?.map(member => withoutEach(member, names)),
+})
+
 type Work = Awaited<ReturnType<typeof aConsultation>>
+
+const nodesIn = (nodes: readonly ConceptSetTreeNode[] = []): ConceptSetTreeNode[] =>
+  nodes.flatMap(node => [node, ...('groupMembers' in node ? nodesIn(node.groupMembers) : [])])
 
 async function enterInto({ board }: Work, values: Record<string, number | undefined>, form = 'Nutrition') {
   const templates = await board('/concept-set-group/observations', ConceptSetPageController)
@@ -45,7 +55,7 @@ async function enterInto({ board }: Work, values: Record<string, number | undefi
   templates.addTemplate(section)
   const shown = templates.catalogue.selection.find(({ label }) => label === form) as ConceptSetSection
   await shown.open({ patient: templates.patient })
-  for (const node of shown.form?.rootObservation?.groupMembers ?? [])
+  for (const node of nodesIn(shown.form?.rootObservation?.groupMembers))
     if (node.concept.name in values) Object.assign(node, { value: values[node.concept.name] })
 }
 
@@ -185,6 +195,40 @@ describe.each([...platforms, 'online'] as const)(
       await enterInto(work, { Height: undefined, Weight: undefined })
       await save()
       expect(await atServer()).toMatchObject([{ values: ['Weight: 55'] }])
+    })
+
+    it.each<[string, string, Record<string, number | undefined>, string[]]>([
+      ['clears the rest of a form', 'Pulse Data', { 'Respiratory Rate': undefined }, []],
+      ['clears the rest of a group in a form', 'Systolic Data', { 'Diastolic Data': undefined }, []],
+      ['clears a part of a form', 'Vitals', { 'Pulse Data': undefined }, []],
+      [
+        'corrects a value and clears the rest',
+        'Respiratory Rate',
+        { 'Respiratory Rate': 17, 'Pulse Data': undefined },
+        ['Respiratory Rate: 17'],
+      ],
+      [
+        'corrects a value with a mark and clears the rest',
+        'Pulse Data',
+        { 'Pulse Data': 120, 'Respiratory Rate': undefined },
+        ['Pulse Abnormal: true', 'Pulse: 120'],
+      ],
+    ])('%s, after she has cleared "%s"', async (_, hers, entries, expected) => {
+      const work = await aConsultation({ platform })
+      const { atServer, board, current, device, errors, save } = work
+      const { accounts, encounters } = device.server.hospital
+      const pressure = { 'Systolic Data': 150, 'Diastolic Data': 100 }
+      await enterInto(work, hers in pressure ? pressure : { 'Pulse Data': 110, 'Respiratory Rate': 16 }, 'Vitals')
+      await save()
+      await atServer()
+      const stored = encounters.find(String(current().encounterUuid)) as EncounterTransaction
+      const nurse = accounts.find(({ username }) => username === 'nurse')
+      const observations = stored.observations?.map(each => withoutEach(each, [hers]))
+      if (nurse) device.server.hospital.saveEncounter({ ...stored, observations }, nurse)
+      await enterInto(work, entries, 'Vitals')
+      ;(await board('/consultation', ConsultationSummaryController)).onNoteChanged('Rest')
+      await save()
+      expect([errors(), await atServer()]).toMatchObject([[], [{ values: ['Consultation Note: Rest', ...expected] }]])
     })
 
     it('clears a value with a mark, which she has corrected', async () => {

@@ -76,10 +76,10 @@ export class EncounterService implements EncounterDomainService {
    * takes back what it has twice.
    */
   async create(encounter: EncounterDraft): Promise<Envelope<EncounterTransaction>> {
-    const posted = await this.sparingOthers(withUuids(encounter.observations), encounter)
-    encounter.observations = posted
+    const entered = withUuids(encounter.observations)
+    encounter.observations = await this.sparingOthers(entered, encounter)
     const answer = await this.save(encounter)
-    const observations = await this.passedOver(posted, answer.data)
+    const observations = await this.passedOver(entered, answer.data)
     const corrected = withPostedDisposition(withoutRepeats(answer.data, encounter), encounter as EncounterTransaction)
     if (observations.length === 0 && corrected === answer.data) return answer
     const rest = unsentPart(withSentDisposition(corrected))

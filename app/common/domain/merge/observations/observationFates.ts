@@ -193,8 +193,8 @@ export function underPresentUuids(saved: Observations, stored: Observations, kno
     else if (uuid !== named) fates[named] = { successor: uuid }
     const newParent = hasEnded ? observation : undefined
     const groupMembers = observation.groupMembers?.flatMap(member => renamed(member, newParent))
-    // All that the save takes back with this group has ended already. What others have put there stays.
-    if (observation.voided && observation.groupMembers?.length && !groupMembers?.length) return []
+    // All that the save says of this group has ended already. What others have put there stays.
+    if ((observation.voided || hasEnded) && observation.groupMembers?.length && !groupMembers?.length) return []
     return [{ ...observation, uuid: hasEnded ? fates[uuid]?.successor : uuid, ...(groupMembers && { groupMembers }) }]
   }
   return { observations: saved.flatMap(each => renamed(each)), fates: fates as ObservationFates }

@@ -24,8 +24,10 @@ export function sparingOthers(observations: Observations, atServer: Observations
       return observation.voided && isCorrected ? { uuid: observation.uuid, concept: observation.concept } : observation
     }
     const groupMembers = membersOf(observation).map(spared)
-    const isLeft = others.length > 0 || standing(groupMembers).length > 0
-    return { ...observation, voided: observation.voided && !isLeft, groupMembers }
+    // What another window has cleared stands on this screen alone, and the server refuses a group that holds nothing.
+    const isLeft = others.length > 0 || standing(groupMembers).some(({ uuid }) => !present.get(uuid)?.voided)
+    const group = { ...observation, voided: (observation.voided || groupMembers.length > 0) && !isLeft, groupMembers }
+    return { ...group, groupMembers: membersOf(group) }
   }
   return observations.map(spared)
 }
