@@ -41,7 +41,10 @@ export async function openings(page: Page, address: string, slowly: Slowly) {
 export async function keys(page: Page, slowly: Slowly, texts: Readonly<Record<string, string>> = typed) {
   const times: number[] = []
   for (const [name, text] of Object.entries(texts)) {
-    await page.getByRole('textbox', { name }).click({ clickCount: 3 })
+    const field = page.getByRole('textbox', { name })
+    // Once: after a jump to a field its surroundings still move, and a second click could take the focus elsewhere.
+    await field.click()
+    await field.selectText()
     await page.evaluate(() => measured.painted())
     await slowly(async () => {
       for (const key of text) {
