@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { platforms } from '../../../tests/device/testDevice'
 import type { RelationshipRow } from '../../common/domain/registration/relationships'
 import { people } from '../../common/records/testRecords'
@@ -81,6 +81,20 @@ describe.each(platforms)('relationships on %s', platform => {
     await device.synchronise()
     expect(await namesShown()).toEqual([present, present])
   })
+})
+
+it('keep their names, and the save its success, when a relative cannot be read', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  const { edit, errors, page } = await aDesk({ platform: 'android' })
+  const { screen, form } = await edit(people.meera.uuid)
+  await lookUp(form.relationships, aRow(form.relationships, 'Parent'), 'ZAN200900')
+  const { AndroidOfflineService: shell } = page
+  const read = shell.getPatientByUuid
+  vi.spyOn(shell, 'getPatientByUuid').mockImplementation((uuid, key) =>
+    uuid === people.meena.uuid ? '{"patient":' : read.call(shell, uuid, key),
+  )
+  await screen.update()
+  expect([listed(screen.form?.relationships), errors()]).toEqual([['Parent: Meena Kumari'], []])
 })
 
 it('reads one that leads to this patient backwards, and marks it when it is removed', async () => {

@@ -20,6 +20,7 @@ import type { PatientSearchParameters } from '../../../records/patientSearch'
 import { NotOnDevice } from '../../../util/calls/notOnDevice'
 import type { Constants } from '../../../util/constants/constants'
 import type { Clock } from '../../../util/dates/clock'
+import { diagnosticLog } from '../../../util/diagnosticLog'
 import { withPreferred } from '../../preferredName'
 import type { OfflinePatientServiceStrategy } from './offlinePatientServiceStrategy'
 
@@ -106,9 +107,11 @@ export class PatientServiceStrategy {
     return named ? { ...profile, relationships: await Promise.all(named) } : profile
   }
 
-  /** Somebody who is no patient, or not on this device, keeps the name that the relationship gives. */
+  /** Somebody who is no patient, or can't be read on this device, keeps the name that the relationship gives. */
   private async asNamedNow(person: RelatedPerson | undefined): Promise<RelatedPerson | undefined> {
-    const stored = person && (await this.services.offlinePatientServiceStrategy.get(person.uuid))
+    const { offlinePatientServiceStrategy: local } = this.services
+    const untold = (failure: unknown) => diagnosticLog('The name of a relative could not be read', failure)
+    const stored = person && (await local.get(person.uuid).catch(untold))
     const [name] = stored?.patient.person.names ?? []
     return person && name ? { ...person, display: nameOfRelative(name) } : person
   }
