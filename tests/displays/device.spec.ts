@@ -4,10 +4,11 @@ import { addFreeTextDiagnosis, backToDashboard, openBoard, openConsultation, sav
 import { platforms } from '../platforms'
 import { watchPrinter } from '../printer'
 import { expect, test } from '../sandbox'
+import { SERVER_PATHS } from '../steps'
 import { addFreeText } from '../treatment/steps'
 import { control, expectDetails, pressPrint } from './steps'
 
-for (const platform of platforms)
+for (const platform of platforms) {
   test(`${platform.name}: without a network the record is read, and what is saved shows at once`, async ({
     context,
     page,
@@ -52,3 +53,34 @@ for (const platform of platforms)
     await pressPrint(page, 'Print the prescription')
     expect((await nextSheet()).text).toMatch(/Name: Sanu Bohara.*Worm syrup.*Iron drops.*\( Prakash Dhami \)/s)
   })
+
+  test(`${platform.name}: a slow server leaves no gap in a print, and one that never answers doesn't hold it up`, async ({
+    context,
+    page,
+    sandbox,
+  }) => {
+    const nextSheet = await watchPrinter(context)
+    const { faults, hospital } = sandbox.server
+    addCases(hospital)
+    await reachPatientList(page, sandbox, platform)
+
+    for (const request of SERVER_PATHS) faults.add({ request, delay: 2500 })
+    await openPatient(page, 'Phulmaya')
+    await pressPrint(page, 'Print the summary')
+    const slow = await nextSheet()
+    faults.clear()
+    await pressPrint(page, 'Print the summary')
+    const { text, pictures } = await nextSheet()
+    expect(text).toMatch(/Home Care.*Programs/s)
+    expect([slow.text, slow.pictures]).toEqual([text, pictures])
+
+    for (const request of SERVER_PATHS) faults.hold(request)
+    await openPatient(page, 'Sanu Bohara')
+    await openPatient(page, 'Phulmaya')
+    await openTab(page, 'Prescription')
+    const printed = page.waitForEvent('frameattached', { timeout: 5000 })
+    await pressPrint(page, 'Print the prescription')
+    await printed
+    expect((await nextSheet()).text).toMatch(/Name: Phulmaya Sunar.*Metformin/s)
+  })
+}

@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite'
+import { useEffect } from 'react'
 import { DashboardWidget } from '../../common/displayControls/dashboard/DashboardWidget'
 import { titleTranslate } from '../../common/i18n/titleTranslate'
 import { useServices } from '../../common/page/screen'
@@ -50,8 +51,15 @@ export const DashboardSections = observer(({ shown, isDashboardPrinting = false 
   )
 })
 
+/** Asks for the disease templates itself: the printer waits for what the sheet asks. */
+function PrintedSections({ shown }: Parts) {
+  const { spinner } = useServices<ClinicalServices>()
+  useEffect(() => void spinner.unseen(shown.templates.run()), [shown, spinner])
+  return <DashboardSections shown={shown} isDashboardPrinting />
+}
+
 export const dashboardPrint = (shown: ShownDashboard) => (
   <PrintedTab printing={shown.tab.printing} patient={shown.inputs.patientContext.patient}>
-    <DashboardSections shown={shown} isDashboardPrinting />
+    <PrintedSections shown={shown} />
   </PrintedTab>
 )

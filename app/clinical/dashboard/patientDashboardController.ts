@@ -56,11 +56,8 @@ export class PatientDashboardController {
 
   async print(tab = this.config.currentTab): Promise<void> {
     if (!tab) return
-    const { printer, spinner } = this.services
     const printed = new ShownDashboard(this.services, this.inputs, tab, { ofSections: this.dates, ofTemplates: {} })
-    // The printer waits for them.
-    void spinner.forAjaxPromise(printed.templates.run())
-    await printer.printFromScope(dashboardPrint(printed))
+    await this.services.printer.printFromScope(dashboardPrint(printed))
   }
 
   private get config() {

@@ -120,6 +120,8 @@ export class Http {
   latestDate = 0
   /** What a slow server may have been about to answer: whoever asks for it again gets more time. */
   private readonly givenUp = new Set<string>()
+  /** Set while a sheet is made. It comes when all of it has ended, so nothing gets more time there. */
+  isForPaper = false
   private server: { readonly hostURL: string; readonly origin: string } | undefined
 
   constructor(
@@ -190,7 +192,8 @@ export class Http {
     const withCredentials = this.takesCookies(address)
     if (withCredentials && !options.underAnySession && (await this.isSessionForeign()))
       throw this.report(new HttpFailure(401, null, address, data), options)
-    const ownPatience = method === 'GET' && !this.givenUp.has(address) ? PATIENCE_FOR_READING : DEFAULT_PATIENCE
+    const getsMore = this.givenUp.has(address) && !this.isForPaper
+    const ownPatience = method === 'GET' && !getsMore ? PATIENCE_FOR_READING : DEFAULT_PATIENCE
     const request = {
       method,
       url: address,

@@ -2,17 +2,20 @@ import { metaWith, silentPolicy } from '../../page/contentPolicy'
 import type { Http, RequestOptions } from '../../page/http/http'
 import { SLEEPING_SCRIPT } from '../../page/markup/allowedMarkup'
 import { dataAddressOf } from '../../util/dataAddress'
+import { platform } from '../../util/platform'
 
 type Files = Pick<Http, 'get'>
 
-/** A photo that is not to be had is no error, and a network that hangs must not hold a card back for long. */
+/** A file that is not to be had is no error, and a network that hangs must not hold a card back for long. */
 const WANTED: RequestOptions = { expected: [401, 403, 404], patience: 5000 }
+/** A sheet can do without a picture sooner than without its layout's styles and scripts. */
+const PICTURE: RequestOptions = { ...WANTED, asFile: true, ...(platform !== 'web' && { patience: 3000 }) }
 
 /** A picture that cannot be had stays blank: the frame would ask for it again, and print only when that is over. */
 async function bringPicture(http: Files, picture: Element): Promise<void> {
   const address = picture.getAttribute('src') ?? ''
   picture.removeAttribute('src')
-  const { data } = await http.get<Blob>(address, { ...WANTED, asFile: true })
+  const { data } = await http.get<Blob>(address, PICTURE)
   if (data.type.startsWith('image/')) picture.setAttribute('src', await dataAddressOf(data))
 }
 

@@ -1,10 +1,11 @@
 import { asValue } from 'awilix'
 import { observer } from 'mobx-react-lite'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { useEffect } from 'react'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { createPage } from '../../page/createPage'
 import { Http, HttpFailure } from '../../page/http/http'
 import { model } from '../../page/model'
-import { widget } from '../../page/screen'
+import { useServices, widget } from '../../page/screen'
 import { type PageServices, pageServices } from '../../page/services'
 import { Spinner } from '../spinner/spinner'
 import { LayoutFiles } from './layoutFiles'
@@ -51,13 +52,13 @@ async function get(address: string) {
   return { data }
 }
 
-function printingPage() {
+function printingPage(http: Pick<Http, 'get'> = { get } as Http) {
   const { services } = createPage<PageServices & PrinterServices & { spinner: Spinner }>(
     pageServices,
     printerServices,
     {
       spinner: Spinner,
-      http: asValue({ get }),
+      http: asValue(http),
       configurations: asValue({ patientAttributesConfig: () => [], patientConfig: () => ({}) }),
       $zanvikTranslate: asValue({ translate: (key: string) => (key === 'CARD_KEY' ? 'Patient card' : key) }),
     },
@@ -67,7 +68,7 @@ function printingPage() {
 }
 
 const frame = () => document.querySelector('iframe')
-beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }))
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] }))
 afterEach(() => vi.useRealTimers())
 
 async function timePassesUntil(isOver: () => unknown) {
@@ -186,22 +187,75 @@ it('calls back after a view of our own is printed', async () => {
   expect(after).toHaveBeenCalledTimes(1)
 })
 
+function Late({ load }: { load: () => Promise<unknown> }) {
+  const { spinner } = useServices<{ spinner: Spinner }>()
+  useEffect(() => {
+    const { port1, port2 } = new MessageChannel()
+    port1.onmessage = () => {
+      port1.close()
+      void spinner.forPromise(load())
+    }
+    port2.postMessage(null)
+  }, [load, spinner])
+  return <h1>Visit</h1>
+}
+
 it('waits for a part that a busy device draws late', async () => {
-  const { printer, spinner } = printingPage()
+  const { printer } = printingPage()
   const { postMessage } = MessagePort.prototype
   vi.spyOn(MessagePort.prototype, 'postMessage').mockImplementation(function (this: MessagePort, message) {
     setTimeout(() => postMessage.call(this, message), 1000)
   })
-  const load = vi.fn(() => new Promise<void>(resolve => setTimeout(resolve, 3000)))
-  const { port1, port2 } = new MessageChannel()
-  port1.onmessage = () => void spinner.forPromise(load())
-  const end = printer.printFromScope(<h1>Visit</h1>)
-  port2.postMessage(null)
+  const hasLoaded = vi.fn()
+  const load = () => new Promise<void>(resolve => setTimeout(resolve, 3000)).then(hasLoaded)
+  const end = printer.printFromScope(<Late load={load} />)
   await timePassesUntil(frame)
-  expect([load.mock.calls.length, spinner.isWaiting]).toEqual([1, false])
+  expect(hasLoaded).toHaveBeenCalledTimes(1)
   printed()
   await end
-  port1.close()
+})
+
+describe('with a server that never answers, a device', () => {
+  const silent = () =>
+    new Http({ constants: { hostURL: '' } }, ({ signal }) => {
+      return new Promise(resolve => signal?.addEventListener('abort', () => resolve(undefined)))
+    })
+
+  /** Milliseconds until the sheet goes to the printer. */
+  async function timeOf(print: () => Promise<unknown>) {
+    const start = performance.now()
+    const end = print()
+    await timePassesUntil(frame)
+    const time = performance.now() - start
+    printed()
+    await end
+    return time
+  }
+
+  it('prints at once what needs no server, whatever the page behind it asks', async () => {
+    const { http, printer, spinner } = printingPage(silent())
+    void spinner.forPromise(http.get('/disposition').catch(() => undefined))
+    expect(await timeOf(() => printer.printFromScope(<h1>Visit</h1>))).toBeLessThan(1000)
+  })
+
+  it('waits no longer for a section that the page has asked for in vain', async () => {
+    const { http, printer } = printingPage(silent())
+    const load = () => http.get('/disposition').catch(() => undefined)
+    const asked = load()
+    await vi.advanceTimersByTimeAsync(10_000)
+    await asked
+    const time = await timeOf(() => printer.printFromScope(<Late load={load} />))
+    expect(Math.round(time / 1000)).toBe(10)
+  })
+
+  it.each([
+    ['<img src="/photo.png">', 3],
+    ['<link rel="stylesheet" href="/card.css">', 5],
+    ['<script src="/code.js"></script>', 5],
+  ])('waits for %s %i seconds', async (markup, seconds) => {
+    const time = await timeOf(() => printInFrame(markup, silent()))
+    expect(Math.round(time / 1000)).toBe(seconds)
+  })
 })
 
 it('leaves the print dialog open for as long as the person likes', async () => {

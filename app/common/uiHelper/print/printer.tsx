@@ -13,11 +13,13 @@ import { BrokenFile } from '../../util/brokenFile'
 import { pause } from '../../util/calls/pause'
 import type { Constants } from '../../util/constants/constants'
 import { diagnosticLog } from '../../util/diagnosticLog'
-import type { Spinner } from '../spinner/spinner'
+import { platform } from '../../util/platform'
+import { Spinner } from '../spinner/spinner'
 import { printInFrame } from './printFrame'
 
 interface Services {
   readonly constants: Pick<Constants, 'hostURL'>
+  readonly http: Pick<Http, 'isForPaper'>
   readonly layoutFiles: Pick<Http, 'get'>
   readonly markup: Markup
   readonly messagingService: Pick<MessagingService, 'showMessage'>
@@ -52,13 +54,15 @@ function servicesOfSheet(services: Services): Services {
   return Object.create(services, {
     navigation: { value: Object.create(navigation, { parameters: { value: navigation.parameters } }) },
     session: { value: Object.create(session, { isBeingPrinted: { value: true } }) },
+    // The page behind a device's sheet may still ask a server that hangs.
+    ...(platform !== 'web' && { spinner: { value: new Spinner() } }),
   })
 }
 
 /**
  * Prints what is drawn for the purpose, never the page itself. It shows that it is busy, and tells of its own failure.
- * It waits for all that has been handed to `spinner.forPromise`: widgets load that way, and a print must never be
- * handed there.
+ * It waits for all that its widgets hand to the `spinner` of their services, online also for what the page has handed
+ * there; a print must never be.
  */
 export class Printer {
   constructor(private readonly services: Services) {}
@@ -77,9 +81,10 @@ export class Printer {
 
   /** Answers whether it has printed. */
   private async run(draw: () => Promise<ReactNode>, interval: number): Promise<boolean> {
-    const { constants, layoutFiles, messagingService, spinner } = this.services
+    const { constants, http, layoutFiles, messagingService, spinner } = this.services
     const drawnWith = servicesOfSheet(this.services)
     const busy = spinner.show()
+    http.isForPaper = true
     try {
       await printInFrame(await this.markupOf(await draw(), drawnWith, interval), layoutFiles, constants.hostURL)
       return true
@@ -89,6 +94,7 @@ export class Printer {
       if (failure instanceof BrokenFile) messagingService.showMessage('error', String(failure))
       return false
     } finally {
+      http.isForPaper = false
       spinner.hide(busy)
     }
   }
@@ -108,7 +114,7 @@ export class Printer {
     )
     try {
       flushSync(() => root.render(content))
-      await this.quiet(interval)
+      await this.quiet(services.spinner, interval)
       if (failures.length > 0) throw failures[0]
       return holder.innerHTML
     } finally {
@@ -117,12 +123,12 @@ export class Printer {
   }
 
   /** What one widget has loaded may be drawn with others that load in turn: it must be quiet twice. */
-  private async quiet(interval: number): Promise<void> {
+  private async quiet(spinner: Services['spinner'], interval: number): Promise<void> {
     let quietLooks = 0
     while (quietLooks < 2) {
       await pause(interval)
       await messagesDelivered()
-      quietLooks = this.services.spinner.isWaiting ? 0 : quietLooks + 1
+      quietLooks = spinner.isWaiting ? 0 : quietLooks + 1
     }
   }
 }
