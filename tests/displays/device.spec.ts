@@ -78,7 +78,8 @@ for (const platform of platforms) {
     await openPatient(page, 'Sanu Bohara')
     await openPatient(page, 'Phulmaya')
     await openTab(page, 'Prescription')
-    const printed = page.waitForEvent('frameattached', { timeout: 5000 })
+    // It takes four seconds, and more beside other journeys. Whoever waited for a section would wait for ten.
+    const printed = page.waitForEvent('frameattached', { timeout: 9000 })
     await pressPrint(page, 'Print the prescription')
     await printed
     expect((await nextSheet()).text).toMatch(/Name: Phulmaya Sunar.*Metformin/s)

@@ -84,9 +84,13 @@ export class Printer {
     const { constants, http, layoutFiles, messagingService, spinner } = this.services
     const drawnWith = servicesOfSheet(this.services)
     const busy = spinner.show()
-    http.isForPaper = true
+    const sheet = async () => this.markupOf(await draw(), drawnWith, interval)
     try {
-      await printInFrame(await this.markupOf(await draw(), drawnWith, interval), layoutFiles, constants.hostURL)
+      http.isForPaper = true
+      const markup = await sheet().finally(() => {
+        http.isForPaper = false
+      })
+      await printInFrame(markup, layoutFiles, constants.hostURL)
       return true
     } catch (failure) {
       diagnosticLog('Printing failed', failure)
@@ -94,7 +98,6 @@ export class Printer {
       if (failure instanceof BrokenFile) messagingService.showMessage('error', String(failure))
       return false
     } finally {
-      http.isForPaper = false
       spinner.hide(busy)
     }
   }
