@@ -91,6 +91,20 @@ describe.each(platforms)('a consultation that stays open on %s', platform => {
       },
     ])
   })
+
+  it('clears a value once, and not again what another window has entered in its place', async () => {
+    const work = await aConsultation({ platform })
+    const { atServer, board, current, page, save } = work
+    await enterInto(work, { Height: 160, Weight: 50 })
+    await save()
+    const { encounterUuid, observations, patientUuid } = current().encounter as EncounterTransaction
+    await enterInto(work, { Height: undefined })
+    await save()
+    await page.encounterService.create({ encounterUuid, patientUuid, observations: withValue(observations, 160, 165) })
+    ;(await board('/consultation', ConsultationSummaryController)).onNoteChanged('Rest')
+    await save()
+    expect(await atServer()).toMatchObject([{ values: ['Consultation Note: Rest', 'Height: 165', 'Weight: 50'] }])
+  })
 })
 
 describe.each([...platforms, 'online'] as const)(

@@ -13,8 +13,10 @@ const entryOf = (observation: ObservationRecord) => [
 
 function touched(observations: Observations, loaded: ReadonlyMap<unknown, ObservationRecord>): ObservationRecord[] {
   return observations.flatMap(observation => {
-    const before = observation.uuid && loaded.get(observation.uuid)
-    if (!before || observation.voided) return [observation]
+    const before = observation.uuid ? loaded.get(observation.uuid) : undefined
+    // What it took back before it says no more: another window may have entered a value in that place since.
+    if (observation.voided) return before?.voided ? [] : [observation]
+    if (!before) return [observation]
     const groupMembers = touched(observation.groupMembers ?? [], loaded)
     if (groupMembers.length === 0 && sameRecord(entryOf(observation), entryOf(before))) return []
     return [isOneField(before) ? observation : { ...observation, groupMembers }]
