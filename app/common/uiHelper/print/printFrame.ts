@@ -1,6 +1,8 @@
 import { metaWith, silentPolicy } from '../../page/contentPolicy'
 import type { Http, RequestOptions } from '../../page/http/http'
 import { SLEEPING_SCRIPT } from '../../page/markup/allowedMarkup'
+import { pause } from '../../util/calls/pause'
+import { shareCall } from '../../util/calls/shareCall'
 import { dataAddressOf } from '../../util/dataAddress'
 import { platform } from '../../util/platform'
 
@@ -8,15 +10,35 @@ type Files = Pick<Http, 'get'>
 
 /** A file that is not to be had is no error, and a network that hangs must not hold a card back for long. */
 const WANTED: RequestOptions = { expected: [401, 403, 404], patience: 5000 }
-/** A sheet can do without a picture sooner than without its layout's styles and scripts. */
-const PICTURE: RequestOptions = { ...WANTED, asFile: true, ...(platform !== 'web' && { patience: 3000 }) }
+/** A device's sheet can do without a picture sooner than without its layout's styles and scripts. */
+const PICTURE_PATIENCE = 3000
+
+/**
+ * Fails when a device should wait no longer for a picture. The sheet has been drawn with it, and the browser asks for one
+ * address at a time: on a slow network the question for its data is only heard when that of the drawing has its answer.
+ */
+async function pictureOverdue(address: string): Promise<never> {
+  const drawn = new Promise(resolve => {
+    Object.assign(new Image(), { onload: resolve, onerror: resolve, src: address })
+  })
+  if (await Promise.race([drawn, pause(PICTURE_PATIENCE)])) await pause(PICTURE_PATIENCE)
+  throw new Error('A picture did not come in time')
+}
+
+async function pictureAt(http: Files, address: string): Promise<string | undefined> {
+  const wanted = { ...WANTED, asFile: true }
+  const { data } = await (platform === 'web'
+    ? http.get<Blob>(address, wanted)
+    : Promise.race([http.get<Blob>(address, { ...wanted, patience: 2 * PICTURE_PATIENCE }), pictureOverdue(address)]))
+  return data.type.startsWith('image/') ? dataAddressOf(data) : undefined
+}
 
 /** A picture that cannot be had stays blank: the frame would ask for it again, and print only when that is over. */
-async function bringPicture(http: Files, picture: Element): Promise<void> {
+async function bringPicture(dataOf: (address: string) => Promise<string | undefined>, picture: Element): Promise<void> {
   const address = picture.getAttribute('src') ?? ''
   picture.removeAttribute('src')
-  const { data } = await http.get<Blob>(address, PICTURE)
-  if (data.type.startsWith('image/')) picture.setAttribute('src', await dataAddressOf(data))
+  const data = await dataOf(address)
+  if (data) picture.setAttribute('src', data)
 }
 
 const isStyleOrScript = (address: string) => /\.(css|js)$/i.test(new URL(address, document.baseURI).pathname)
@@ -41,8 +63,9 @@ async function withFiles(markup: string, http: Files): Promise<string> {
   const content = document.implementation.createHTMLDocument().body
   content.innerHTML = markup
   const all = (selector: string) => [...content.querySelectorAll(selector)]
+  const dataOf = shareCall((address: string) => pictureAt(http, address))
   await Promise.allSettled([
-    ...all('img[src]:not([src^="data:"])').map(picture => bringPicture(http, picture)),
+    ...all('img[src]:not([src^="data:"])').map(picture => bringPicture(dataOf, picture)),
     ...all('link[rel~="stylesheet"][href]').map(link => bringText(http, link, 'href')),
     ...all('script[src]').map(script => bringText(http, script, 'src')),
   ])

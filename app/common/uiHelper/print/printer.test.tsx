@@ -258,6 +258,24 @@ describe('with a server that never answers, a device', () => {
   })
 })
 
+it('a device gets a photo that a slow server gives to its page first, and asks for it once in a sheet', async () => {
+  class Drawn {
+    onload = (_: object) => {}
+    set src(_: string) {
+      setTimeout(() => this.onload({}), 2500)
+    }
+  }
+  vi.stubGlobal('Image', Drawn)
+  const photo = { data: new Blob(['x'], { type: 'image/png' }) }
+  const http = { get: vi.fn(() => new Promise(resolve => setTimeout(() => resolve(photo), 5000))) }
+  const end = printInFrame('<img src="/photo.png"><img src="/photo.png">', http as never)
+  await timePassesUntil(frame)
+  expect(frame()?.srcdoc).toContain('<img src="data:image/png;base64,eA=="><img src="data:image/png;base64,eA==">')
+  expect(http.get).toHaveBeenCalledTimes(1)
+  printed()
+  await end
+})
+
 it('leaves the print dialog open for as long as the person likes', async () => {
   const { printer } = printingPage()
   const end = printer.printFromScope(<h1>Visit</h1>)
