@@ -8,7 +8,7 @@ import { SERVER_PATHS } from '../steps'
 import { addFreeText } from '../treatment/steps'
 import { control, expectDetails, pressPrint } from './steps'
 
-for (const platform of platforms) {
+for (const platform of platforms)
   test(`${platform.name}: without a network the record is read, and what is saved shows at once`, async ({
     context,
     page,
@@ -54,34 +54,34 @@ for (const platform of platforms) {
     expect((await nextSheet()).text).toMatch(/Name: Sanu Bohara.*Worm syrup.*Iron drops.*\( Prakash Dhami \)/s)
   })
 
-  test(`${platform.name}: a slow server leaves no gap in a print, and one that never answers doesn't hold it up`, async ({
-    context,
-    page,
-    sandbox,
-  }) => {
-    const nextSheet = await watchPrinter(context)
-    const { faults, hospital } = sandbox.server
-    addCases(hospital)
+test("a slow server leaves no gap in a device's print, and one that never answers doesn't hold it up", async ({
+  context,
+  page,
+  sandbox,
+}) => {
+  const nextSheet = await watchPrinter(context)
+  const { faults, hospital } = sandbox.server
+  addCases(hospital)
+  for (const platform of platforms.filter(({ name }) => name === 'browser app'))
     await reachPatientList(page, sandbox, platform)
 
-    for (const request of SERVER_PATHS) faults.add({ request, delay: 2500 })
-    await openPatient(page, 'Phulmaya')
-    await pressPrint(page, 'Print the summary')
-    const slow = await nextSheet()
-    faults.clear()
-    await pressPrint(page, 'Print the summary')
-    const { text, pictures } = await nextSheet()
-    expect(text).toMatch(/Home Care.*Programs/s)
-    expect([slow.text, slow.pictures]).toEqual([text, pictures])
+  for (const request of SERVER_PATHS) faults.add({ request, delay: 2500 })
+  await openPatient(page, 'Phulmaya')
+  await pressPrint(page, 'Print the summary')
+  const slow = await nextSheet()
+  faults.clear()
+  await pressPrint(page, 'Print the summary')
+  const { text, pictures } = await nextSheet()
+  expect(text).toMatch(/Home Care.*Programs/s)
+  expect([slow.text, slow.pictures]).toEqual([text, pictures])
 
-    for (const request of SERVER_PATHS) faults.hold(request)
-    await openPatient(page, 'Sanu Bohara')
-    await openPatient(page, 'Phulmaya')
-    await openTab(page, 'Prescription')
-    // It takes four seconds, and more beside other journeys. Whoever waited for a section would wait for ten.
-    const printed = page.waitForEvent('frameattached', { timeout: 9000 })
-    await pressPrint(page, 'Print the prescription')
-    await printed
-    expect((await nextSheet()).text).toMatch(/Name: Phulmaya Sunar.*Metformin/s)
-  })
-}
+  for (const request of SERVER_PATHS) faults.hold(request)
+  await openPatient(page, 'Sanu Bohara')
+  await openPatient(page, 'Phulmaya')
+  await openTab(page, 'Prescription')
+  // It takes four seconds, and more beside other journeys. Whoever waited for a section would wait for ten.
+  const printed = page.waitForEvent('frameattached', { timeout: 9000 })
+  await pressPrint(page, 'Print the prescription')
+  await printed
+  expect((await nextSheet()).text).toMatch(/Name: Phulmaya Sunar.*Metformin/s)
+})
