@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import { createServer, type SandboxServer } from '../../../../sandbox/server'
 import type { NearServer } from '../../../../sandbox/server/adapter'
 import { conceptUuid } from '../../../../sandbox/server/hospital/dictionary'
@@ -9,6 +9,7 @@ import { blocks } from '../../../../sandbox/server/hospital/places'
 import { aDevice, DATABASE, type TestDevice } from '../../../../tests/device/testDevice'
 import type { EncounterTransaction } from '../../records/encounter'
 import { anEncounter, anObservation, aPatient } from '../../records/testRecords'
+import { DateUtil } from '../../util/dates/dateUtil'
 import { groupBy } from '../../util/groupBy'
 
 const concept = (name: string) => ({ uuid: conceptUuid(name), name })
@@ -52,6 +53,9 @@ it.each([
   ['yesterday', 'other', 1440, false],
 ])('of somebody who is here since now, sends what was recorded %s, to a server with %s habits', async (...row) => {
   const [, habits, minutes, isSameVisit] = row
+  // Soon after midnight an hour before would be yesterday.
+  vi.useFakeTimers({ toFake: ['Date'], now: DateUtil.addSeconds(DateUtil.today(), 12 * 3600) })
+  onTestFinished(() => void vi.useRealTimers())
   const server = createServer({ patients: 3, habits: habits === 'other' ? otherHabits : standardHabits })
   const device = await (await aDevice({ server })).setUp()
   const { encounters, population, visits } = server.hospital
