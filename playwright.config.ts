@@ -2,6 +2,7 @@ import { availableParallelism } from 'node:os'
 import { defineConfig } from '@playwright/test'
 import { PATIENCE } from './tests/expect'
 import { FOR_JOURNEYS, findChromium } from './tools/chromium'
+import './tools/zoneOfTests'
 
 /**
  * A journey, with its browser and its server, keeps one core busy, and one is left for everything else. Four at a time

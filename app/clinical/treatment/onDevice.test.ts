@@ -123,8 +123,9 @@ describe.each(platforms)('prescribing on %s', platform => {
     await doctor.add('"Tea"', { dose: 2 })
     await doctor.add('"Tea"', { start: DateUtil.addDays(DateUtil.today(), 5) })
     await doctor.save()
+    doctor.device.time = DateUtil.addSeconds(DateUtil.now(), 1)
     doctor.revise('Tea', 3)
-    await doctor.save()
+    expect(await doctor.save()).toBe(true)
     await expectAtServer(
       'NEW Tea: 1 Tablet(s) Twice a day for 5 Day(s)',
       'NEW Tea: 3 Tablet(s) Twice a day for 5 Day(s)',

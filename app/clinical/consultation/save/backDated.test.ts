@@ -1,5 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { cases } from '../../../../sandbox/server/hospital/cases'
+import { serverDate } from '../../../../sandbox/server/hospital/dates'
 import { platforms } from '../../../../tests/device/testDevice'
 import { DateUtil } from '../../../common/util/dates/dateUtil'
 import { SEARCH } from '../../routing'
@@ -43,7 +44,7 @@ it('nothing is dated back to a day before the patient was born, which the server
   const { hospital } = device.server
   const born = DateUtil.subtractDays(DateUtil.today(), 3)
   const record = hospital.patients.find(cases.longTerm.uuid)
-  if (record) hospital.changePatient({ ...record, person: { ...record.person, birthdate: born.toISOString() } })
+  if (record) hospital.changePatient({ ...record, person: { ...record.person, birthdate: serverDate(born) } })
   await device.synchronise()
   const noteOn = async (day: Date) => {
     page.retrospectiveEntryService.resetRetrospectiveEntry(day)
