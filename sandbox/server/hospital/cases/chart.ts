@@ -84,7 +84,8 @@ export const uuidOfCase = ({ identifier }: Pick<Person, 'identifier'>) => uuidOf
 /** Writes one patient's past into the hospital, as its doctor would have. Days count back from now. */
 export class Chart {
   readonly patientUuid: string
-  private readonly now = Date.now()
+  /** On a half minute, so that no course ends at midnight: the server takes that for the end of the whole day. */
+  private readonly now = Math.floor(Date.now() / 60_000) * 60_000 - 30_000
   private readonly locationUuid = locationNamed('OPD')?.uuid
 
   constructor(
