@@ -170,8 +170,9 @@ it('prints what the patient has for whom it was asked, and shows the next one me
   draw()
   // Links to the visits, which paper doesn't have.
   await screen.findAllByRole('button', { name: /^\d\d \w{3} \d\d/ })
-  answer()
-  const frame = await vi.waitFor(() => document.querySelector('iframe') ?? expect.fail(), 10_000)
+  // Later than all else on the sheet, which must wait for it.
+  setTimeout(answer, 1000)
+  const frame = await vi.waitFor(() => document.querySelector('iframe') ?? expect.fail())
   expect(frame.srcdoc).toContain('<h1>Patient Information</h1>')
   expect(frame.srcdoc).toContain('Intake')
   expect(frame.srcdoc).not.toContain('<button')

@@ -110,22 +110,30 @@ const answered: Step = ({ device }) =>
 const hang: Step = ({ device }) => void device.server.faults.hold('GET *')
 const answerSlowly: Step = ({ device }) => void device.server.faults.add({ request: 'GET *', delay: 1000 })
 
-it.each<{ when: string; before?: Step[]; meanwhile?: Step[]; joins?: boolean }>([
-  { when: "today's consultation is not sent yet", before: [consult], joins: true },
+interface Case {
+  readonly when: string
+  readonly before?: readonly Step[]
+  readonly meanwhile?: readonly Step[]
+  readonly place?: 'consultation' | 'openVisit' | 'visitOfPicture'
+}
+
+it.each<Case>([
+  { when: "today's consultation is not sent yet", before: [consult], place: 'consultation' },
   {
     when: 'it is sent meanwhile, and the server hangs then',
     before: [consult],
     meanwhile: [answered, send, hang],
-    joins: true,
+    place: 'consultation',
   },
   { when: 'its visit has been closed since', before: [consult, send, leave] },
   { when: 'its visit has been closed before it is sent', before: [comeAgain, consult, leave] },
   { when: 'he leaves while it is written', before: [comeAgain], meanwhile: [answered, leave] },
+  { when: 'he comes again while it is written', meanwhile: [answered, comeAgain], place: 'openVisit' },
   { when: 'each answer takes a second', before: [answerSlowly] },
   { when: 'the server hangs once the writing has begun', meanwhile: [answered, hang] },
 ])(
   'a device puts an impression on an older X-ray where it belongs when $when',
-  async ({ before = [], meanwhile = [], joins }) => {
+  async ({ before = [], meanwhile = [], place = 'visitOfPicture' }) => {
     const xray = await anXrayOfThen('chrome-app')
     const { device, findings, impressions, stay } = xray
     for (const step of before) await step(xray)
@@ -141,9 +149,15 @@ it.each<{ when: string; before?: Step[]; meanwhile?: Step[]; joins?: boolean }>(
       const uuid = findings().find(({ value }) => value === text)?.encounterUuid
       return device.server.hospital.encounters.find(String(uuid))
     }
-    const [impression, consultation] = ['Clear lungs', 'Rest'].map(holderOf)
-    expect(impression).toMatchObject(joins ? { encounterUuid: consultation?.encounterUuid } : { visitUuid: stay })
-    expect(openVisits(xray).filter(({ uuid }) => uuid !== consultation?.visitUuid)).toEqual([])
+    const { encounterUuid, visitUuid } = holderOf('Rest') ?? {}
+    const others = openVisits(xray).flatMap(({ uuid }) => (uuid === visitUuid ? [] : uuid))
+    const places = {
+      consultation: { encounterUuid },
+      openVisit: { visitUuid: others[0] },
+      visitOfPicture: { visitUuid: stay },
+    }
+    expect(holderOf('Clear lungs')).toMatchObject(places[place])
+    expect(others).toHaveLength(place === 'openVisit' ? 1 : 0)
     const made = findings().find(({ value }) => value === 'Clear lungs')?.observationDateTime
     expect(Number(momentOf(made))).toBeGreaterThan(Number(began) - 1000)
   },

@@ -222,11 +222,12 @@ describe('with a server that never answers, a device', () => {
     })
 
   /** Milliseconds until the sheet goes to the printer. */
-  async function timeOf(print: () => Promise<unknown>) {
+  async function timeOf(print: () => Promise<unknown>, check?: () => void) {
     const start = performance.now()
     const end = print()
     await timePassesUntil(frame)
     const time = performance.now() - start
+    check?.()
     printed()
     await end
     return time
@@ -244,7 +245,8 @@ describe('with a server that never answers, a device', () => {
     const asked = load()
     await vi.advanceTimersByTimeAsync(10_000)
     await asked
-    const time = await timeOf(() => printer.printFromScope(<Late load={load} />))
+    const check = () => expect(http.isForPaper).toBe(false)
+    const time = await timeOf(() => printer.printFromScope(<Late load={load} />), check)
     expect(Math.round(time / 1000)).toBe(10)
   })
 
