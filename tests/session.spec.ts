@@ -70,7 +70,11 @@ const ENDINGS = {
     const findServer = loseServer(server)
     await pressLogOut(page)
     await expect(page).toHaveURL(/#\/login$/)
+    // The online client can't show its login without the server.
+    const unopened = page.getByText('This page could not be opened.')
+    await expect(page.getByLabel('User name').or(unopened)).toBeVisible()
     for (const find of findServer) find()
+    if (await unopened.isVisible()) await press(page, 'Try again')
   },
   'the end of the session at the server': async (page: Page, { server }: Sandbox) => {
     server.hospital.sessions.clear()
