@@ -110,14 +110,7 @@ const answered: Step = ({ device }) =>
 const hang: Step = ({ device }) => void device.server.faults.hold('GET *')
 const answerSlowly: Step = ({ device }) => void device.server.faults.add({ request: 'GET *', delay: 1000 })
 
-interface Case {
-  readonly when: string
-  readonly before?: readonly Step[]
-  readonly meanwhile?: readonly Step[]
-  readonly place?: 'consultation' | 'openVisit' | 'visitOfPicture'
-}
-
-it.each<Case>([
+it.each<{ when: string; before?: Step[]; meanwhile?: Step[]; place?: 'consultation' | 'openVisit' }>([
   { when: "today's consultation is not sent yet", before: [consult], place: 'consultation' },
   {
     when: 'it is sent meanwhile, and the server hangs then',
@@ -133,7 +126,7 @@ it.each<Case>([
   { when: 'the server hangs once the writing has begun', meanwhile: [answered, hang] },
 ])(
   'a device puts an impression on an older X-ray where it belongs when $when',
-  async ({ before = [], meanwhile = [], place = 'visitOfPicture' }) => {
+  async ({ before = [], meanwhile = [], place }) => {
     const xray = await anXrayOfThen('chrome-app')
     const { device, findings, impressions, stay } = xray
     for (const step of before) await step(xray)
@@ -151,12 +144,8 @@ it.each<Case>([
     }
     const { encounterUuid, visitUuid } = holderOf('Rest') ?? {}
     const others = openVisits(xray).flatMap(({ uuid }) => (uuid === visitUuid ? [] : uuid))
-    const places = {
-      consultation: { encounterUuid },
-      openVisit: { visitUuid: others[0] },
-      visitOfPicture: { visitUuid: stay },
-    }
-    expect(holderOf('Clear lungs')).toMatchObject(places[place])
+    const places = { consultation: { encounterUuid }, openVisit: { visitUuid: others[0] } }
+    expect(holderOf('Clear lungs')).toMatchObject(place ? places[place] : { visitUuid: stay })
     expect(others).toHaveLength(place === 'openVisit' ? 1 : 0)
     const made = findings().find(({ value }) => value === 'Clear lungs')?.observationDateTime
     expect(Number(momentOf(made))).toBeGreaterThan(Number(began) - 1000)
