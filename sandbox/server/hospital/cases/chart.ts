@@ -85,7 +85,7 @@ export const uuidOfCase = ({ identifier }: Pick<Person, 'identifier'>) => uuidOf
 export class Chart {
   readonly patientUuid: string
   /** On a half minute, so that no course ends at midnight: the server takes that for the end of the whole day. */
-  private readonly now = Math.floor(Date.now() / 60_000) * 60_000 - 30_000
+  private readonly now = new Date().setSeconds(-30, 0)
   private readonly locationUuid = locationNamed('OPD')?.uuid
 
   constructor(
