@@ -69,7 +69,11 @@ function printingPage(http: Pick<Http, 'get'> = { get } as Http) {
 
 const frame = () => document.querySelector('iframe')
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] }))
-afterEach(() => vi.useRealTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  // A test that fails leaves its sheet, which the next one would take for its own.
+  frame()?.remove()
+})
 
 async function timePassesUntil(isOver: () => unknown) {
   while (!isOver()) await vi.advanceTimersByTimeAsync(10)
