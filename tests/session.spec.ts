@@ -66,15 +66,15 @@ const pressLogOut = async (page: Page) => {
 
 const ENDINGS = {
   'a logout': pressLogOut,
-  'a logout without a network': async (page: Page, { server }: Sandbox) => {
+  'a logout without a network': async (page: Page, { server }: Sandbox, isOnDevice: boolean) => {
     const findServer = loseServer(server)
     await pressLogOut(page)
     await expect(page).toHaveURL(/#\/login$/)
     // The online client can't show its login without the server.
-    const unopened = page.getByText('This page could not be opened.')
-    await expect(page.getByLabel('User name').or(unopened)).toBeVisible()
+    if (isOnDevice) await expectLogin(page)
+    else await expect(page.getByText('This page could not be opened.')).toBeVisible()
     for (const find of findServer) find()
-    if (await unopened.isVisible()) await press(page, 'Try again')
+    if (!isOnDevice) await press(page, 'Try again')
   },
   'the end of the session at the server': async (page: Page, { server }: Sandbox) => {
     server.hospital.sessions.clear()
@@ -105,7 +105,7 @@ for (const build of BUILDS) {
       await test.step(ending, async () => {
         await page.goto(home)
         await expectHome()
-        await end(page, sandbox)
+        await end(page, sandbox, tour.isOnDevice)
         await expectLogin(page)
         await page.goBack()
         await expect(page).toHaveURL(/#\/login$/)
