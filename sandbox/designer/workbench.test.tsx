@@ -75,9 +75,10 @@ describe('the canvas', () => {
     expect(places()).toEqual(['3 at 0,0', '12 at 0,0', '5 at 1,2', '4 at 2,0'])
   })
 
-  it('deletes one control of a cell, and selects neither it nor its section', async () => {
+  it('deletes one control of a cell, also by a double press, and selects neither it nor its section', () => {
     const { builder, places } = open(aBox('section', 1, at(0), anObs(2, at(0)), anObs(3, at(0))))
-    await userEvent.click(within(placed('Field 2')).getByRole('button', { name: 'Delete' }))
+    const first = () => cell(0, 0, 'Box 1').querySelector('.remove-control-button') as HTMLElement
+    for (const detail of [1, 2]) fireEvent.click(first(), { detail })
     expect([places(), builder.selected]).toEqual([['1 at 0,0', ['3 at 0,0']], undefined])
   })
 

@@ -200,6 +200,13 @@ test('drugs that are taken are refilled, revised, stopped, voided and dispensed'
 test('the second press of a double one neither undoes the first nor meets another drug', async ({ page, sandbox }) => {
   await page.setViewportSize({ width: 800, height: 1280 })
   await reachMedication(page, sandbox)
+  await field(page, 'Drug Name').fill('Honey')
+  for (const name of ['Accept', 'SOS', 'Doses by time of day']) await button(form(page), name).dblclick()
+  for (const name of ['Accept', 'SOS']) await expect(button(form(page), name)).toHaveAttribute('aria-pressed', 'true')
+  await expect(field(page, 'Morning')).toBeVisible()
+  await press(form(page), 'Clear')
+  await button(savedLine(page, 'Omeprazole'), 'Dispensed').dblclick()
+  await expect(button(savedLine(page, 'Omeprazole'), 'Dispensed')).toHaveAttribute('aria-pressed', 'true')
   await addFreeText(page, 'Ginger tea')
   await button(savedLine(page, 'Omeprazole'), 'Refill').dblclick()
   await button(savedLine(page, 'Metformin'), 'Stop').dblclick()

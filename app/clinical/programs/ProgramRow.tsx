@@ -7,6 +7,7 @@ import { useTranslate } from '../../common/page/translation'
 import { Button } from '../../common/ui/Button'
 import { FoldButton } from '../../common/ui/folding'
 import { TextArea } from '../../common/ui/inputs'
+import { ownPress, singlePress } from '../../common/ui/singlePress'
 import { ZkForm } from '../../common/uiHelper/forms/ZkForm'
 import { EnrolmentDetails, type RowProps } from './EnrolmentDetails'
 import type { EnrolmentDraft } from './enrolmentRow'
@@ -31,7 +32,7 @@ const Frame = ({ row: { enrolment }, title = enrolment.display, buttons, onSubmi
 )
 
 const DeleteButton = ({ row }: Pick<RowProps, 'row'>) => (
-  <Button kind="quiet" danger onClick={() => row.toggleDelete()}>
+  <Button kind="quiet" danger onClick={ownPress(() => row.toggleDelete())}>
     {useTranslate()('PROGRAM_DELETE_KEY')}
   </Button>
 )
@@ -73,11 +74,11 @@ const ActiveRow = observer(({ controller, row }: RowProps) => {
   const buttons = (
     <>
       <DeleteButton row={row} />
-      <Button onClick={() => (draft ? row.cancelChange() : row.toggleEdit(types))}>
+      <Button onClick={singlePress(() => (draft ? row.cancelChange() : row.toggleEdit(types)))}>
         {translate(draft ? 'PROGRAM_CANCEL_KEY' : 'PROGRAM_EDIT_KEY')}
       </Button>
       {draft && (
-        <Button type="submit" kind="main">
+        <Button type="submit" kind="main" onClick={ownPress()}>
           {translate('PROGRAM_SAVE_KEY')}
         </Button>
       )}
@@ -117,8 +118,8 @@ const DeleteView = observer(({ controller, row }: RowProps) => {
   const reason = translate('PROGRAM_DELETE_REASON_KEY')
   const buttons = (
     <>
-      <Button onClick={() => row.toggleDelete()}>{translate('PROGRAM_CANCEL_KEY')}</Button>
-      <Button type="submit" danger>
+      <Button onClick={ownPress(() => row.toggleDelete())}>{translate('PROGRAM_CANCEL_KEY')}</Button>
+      <Button type="submit" danger onClick={ownPress()}>
         {translate('PROGRAM_DELETE_KEY')}
       </Button>
     </>

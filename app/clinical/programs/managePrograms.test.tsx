@@ -1,4 +1,4 @@
-import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
+import { act, cleanup, createEvent, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import type { Account } from '../../../sandbox/server/hospital/accounts'
@@ -42,8 +42,11 @@ const show = (Widget: typeof ManagePrograms | typeof Programs) =>
   )
 
 const form = (name: string) => within(screen.getByRole('form', { name }))
-const press = (name: string, inside: Pick<typeof screen, 'getByRole'> = screen) =>
-  userEvent.click(inside.getByRole('button', { name }))
+/** All buttons are in one place here, and an input between two presses tells them from a double one. */
+const press = (name: string, inside: Pick<typeof screen, 'getByRole'> = screen) => {
+  fireEvent.input(document.body)
+  return userEvent.click(inside.getByRole('button', { name }))
+}
 const setDay = (input: HTMLElement, value: string) => fireEvent.change(input, { target: { value } })
 const posts = () =>
   device.server.journal.requests.filter(({ method, path }) => method !== 'GET' && path.includes('enrollment'))
@@ -146,6 +149,22 @@ describe('enrolling', () => {
 })
 
 describe('an active enrolment', () => {
+  it.each(['Save', 'Cancel', 'Delete'])('is edited after a double press on "Edit" that ends on "%s"', async name => {
+    await open()
+    const row = form('Tuberculosis')
+    const pressAt = (name: string, timeStamp: number) => {
+      const button = row.getByRole('button', { name })
+      const click = createEvent.click(button, { detail: 1 })
+      Object.defineProperty(click, 'timeStamp', { value: timeStamp })
+      fireEvent(button, click)
+    }
+    fireEvent.input(document.body)
+    pressAt('Edit', 1000)
+    pressAt(name, 1200)
+    await act(() => new Promise(resolve => setTimeout(resolve)))
+    expect([posts(), row.queryByLabelText('Outcome:')]).toEqual([[], expect.anything()])
+  })
+
   it('goes back as it was read when nothing is changed, with an answer and a state that are no longer on offer', async () => {
     const gone = { uuid: 'healer', display: 'Traditional Healer' }
     const state = { uuid: 'old', retired: true, concept: { display: 'Category II' } }

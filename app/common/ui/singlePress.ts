@@ -43,9 +43,24 @@ export const singlePress =
     if (!isSecond(press.nativeEvent) && !isSecondKey(press.nativeEvent)) act(press)
   }
 
-/** For a button that a press on another one may bring under the finger. Its own presses all count. */
+/**
+ * For a button that a press on another one may bring under the finger. Its own presses all count; the others don't even
+ * submit its form.
+ */
 export const ownPress =
+  (act?: () => void) =>
+  (press: Press): void => {
+    if (!isSecond(press.nativeEvent) || press.currentTarget.contains(before?.target as Node)) act?.()
+    else press.preventDefault()
+  }
+
+/**
+ * For an answer, which a press chooses and the next one takes back: both presses of a double one choose it. Another
+ * answer beside it can be chosen at once.
+ */
+export const togglePress =
   (act: () => void) =>
   ({ currentTarget, nativeEvent }: Press): void => {
-    if (!isSecond(nativeEvent) || currentTarget.contains(before?.target as Node)) act()
+    const isRepeated = isSecond(nativeEvent) || isSecondEnter()
+    if (!isRepeated || !currentTarget.contains(before?.target as Node)) act()
   }

@@ -3,18 +3,25 @@ import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { Button } from './Button'
+import { Choice } from './Choices'
 import { isHalfTyped } from './DateField'
 import { Field } from './Field'
 import { Input, Select } from './inputs'
 import type { Option } from './option'
 import { SearchList, TagList } from './SearchList'
-import { ownPress, singlePress } from './singlePress'
+import { ownPress, singlePress, togglePress } from './singlePress'
 
 afterEach(cleanup)
 
 const villages: Option[] = ['Bhadaure', 'Rampur', 'Rampurwa', 'Évora'].map(label => ({ value: label, label }))
 
-function Village({ first = null, told }: { first?: Option | null; told: (value: Option | null) => void }) {
+interface Given {
+  first?: Option | null
+  options?: Option[]
+  told: (value: Option | null) => void
+}
+
+function Village({ first = null, options = villages, told }: Given) {
   const [value, setValue] = useState(first)
   const change = (next: Option | null) => {
     told(next)
@@ -22,7 +29,7 @@ function Village({ first = null, told }: { first?: Option | null; told: (value: 
   }
   return (
     <Field label="Village">
-      <SearchList options={villages} value={value} onChange={change} nothingFound="No such village" />
+      <SearchList options={options} value={value} onChange={change} nothingFound="No such village" />
     </Field>
   )
 }
@@ -126,10 +133,24 @@ test.each([
   ['pointer', 1],
   ['keyboard', 0],
 ])('the second press of a double one does not take back the first, by %s', (_, detail) => {
-  const toggle = vi.fn()
-  render(<Button onClick={singlePress(toggle)} />)
-  for (const _press of [1, 2]) fireEvent.click(screen.getByRole('button'), { detail })
-  expect(toggle).toHaveBeenCalledOnce()
+  const toggles = [singlePress, togglePress].map(kind => [vi.fn(), kind] as const)
+  render(toggles.map(([toggle, kind]) => <Button key={kind.name} onClick={kind(toggle)} />))
+  for (const button of screen.getAllByRole('button')) for (const _press of [1, 2]) fireEvent.click(button, { detail })
+  // The other answer lies beside the first.
+  expect(toggles.map(([toggle]) => toggle.mock.calls.length)).toEqual([1, 1])
+})
+
+test('a double press on an answer chooses it, and only a later one takes it back', () => {
+  const change = vi.fn()
+  const { rerender } = render(<Choice options={villages} value={null} onChange={change} />)
+  const press = () => fireEvent.click(screen.getByRole('button', { name: 'Rampur' }), { detail: 1 })
+  press()
+  rerender(<Choice options={villages} value="Rampur" onChange={change} />)
+  press()
+  expect(change.mock.calls).toEqual([['Rampur']])
+  fireEvent.input(document.body)
+  press()
+  expect(change).toHaveBeenLastCalledWith(null)
 })
 
 test('a list with nothing chosen does not show its first option as chosen', async () => {

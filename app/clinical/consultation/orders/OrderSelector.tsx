@@ -1,6 +1,7 @@
 import { computed } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import { classNames } from '../../../common/ui/classNames'
+import { togglePress } from '../../../common/ui/singlePress'
 import type { OrderController } from './orderController'
 import { nameOf, type Orderable } from './ordersTabInitialization'
 
@@ -13,7 +14,7 @@ const TestButton = observer(({ controller, test }: { controller: OrderController
       type="button"
       className={classNames('choice', isInPanel && 'selected-via-panel')}
       aria-pressed={isOrdered}
-      onClick={() => controller.toggleOrderSelection(test)}
+      onClick={togglePress(() => controller.toggleOrderSelection(test))}
     >
       {nameOf(test)}
     </button>

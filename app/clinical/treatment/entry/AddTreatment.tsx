@@ -4,7 +4,7 @@ import { titleTranslate } from '../../../common/i18n/titleTranslate'
 import { useTranslate } from '../../../common/page/translation'
 import { Button } from '../../../common/ui/Button'
 import { FoldingCard } from '../../../common/ui/folding'
-import { isSecondEnter } from '../../../common/ui/singlePress'
+import { isSecondEnter, singlePress } from '../../../common/ui/singlePress'
 import { ios } from '../../../common/util/platform'
 import { ConflictDialog } from './ConflictDialog'
 import { AdditionalInformation, Dose, FrequencyAndRoute, Period, Quantity } from './DosingFields'
@@ -15,7 +15,12 @@ const DosingSwitch = observer(({ entry: { form } }: EntryProps) => {
   const translate = useTranslate()
   if (form.config.isHiddenField('dosingTypeToggle')) return null
   return (
-    <Button kind="quiet" icon="fa-exchange" className="dosing-switch" onClick={() => form.toggleFrequency()}>
+    <Button
+      kind="quiet"
+      icon="fa-exchange"
+      className="dosing-switch"
+      onClick={singlePress(() => form.toggleFrequency())}
+    >
       {translate(form.line.isUniformDosingType() ? 'MEDICATION_TO_VARIABLE_KEY' : 'MEDICATION_TO_UNIFORM_KEY')}
     </Button>
   )

@@ -5,6 +5,7 @@ import { Button } from '../../../common/ui/Button'
 import { classNames } from '../../../common/ui/classNames'
 import { Field } from '../../../common/ui/Field'
 import { Input, Select, TextArea } from '../../../common/ui/inputs'
+import { singlePress } from '../../../common/ui/singlePress'
 import { dateConverter } from '../../../common/uiHelper/pickers/dateConverter'
 import { type EntryProps, Frame, NameField, NameSelect, NumberEntryField } from './entryFields'
 
@@ -161,7 +162,7 @@ export const AdditionalInformation = observer(({ entry: { form } }: EntryProps) 
               icon={line.asNeeded ? 'fa-check' : undefined}
               aria-pressed={line.asNeeded}
               accessKey={config.translate('asNeededButtonAccessKey', 'MEDICATION_AS_NEEDED_ACCESS_KEY')}
-              onClick={() => form.set('asNeeded', !line.asNeeded)}
+              onClick={singlePress(() => form.set('asNeeded', !line.asNeeded))}
             >
               {config.translate('asNeededButton', 'MEDICATION_AS_NEEDED_BUTTON_PLACEHOLDER')}
             </Button>

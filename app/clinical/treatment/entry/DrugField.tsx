@@ -4,6 +4,7 @@ import { useTranslate } from '../../../common/page/translation'
 import { Button } from '../../../common/ui/Button'
 import { classNames } from '../../../common/ui/classNames'
 import { Select } from '../../../common/ui/inputs'
+import { singlePress } from '../../../common/ui/singlePress'
 import { Autocomplete } from '../../../common/uiHelper/autocomplete/Autocomplete'
 import { mostFound } from '../../../common/util/constants/mostFound'
 import { type EntryProps, Frame } from './entryFields'
@@ -66,7 +67,7 @@ const Search = observer(({ entry, className, placeholder }: ControlProps) => {
           icon={line.isNonCodedDrug ? 'fa-check' : undefined}
           aria-pressed={line.isNonCodedDrug}
           disabled={!form.canAccept}
-          onClick={() => form.onAccept()}
+          onClick={singlePress(() => form.onAccept())}
         >
           {translate('MEDICATION_ACCEPT_KEY')}
         </Button>

@@ -42,9 +42,10 @@ interface MarkProps {
   onClick: () => void
 }
 
-const Mark = ({ label, title, isSet, ...attributes }: MarkProps) => (
+const Mark = ({ label, title, isSet, onClick, ...attributes }: MarkProps) => (
   <Button
     {...attributes}
+    onClick={singlePress(onClick)}
     className={classNames('mark', isSet && 'active')}
     icon={isSet ? 'fa-check' : undefined}
     aria-label={title}

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { useTranslate } from '../../page/translation'
 import { classNames } from '../../ui/classNames'
+import { togglePress } from '../../ui/singlePress'
 import type { ObservationNode } from '../tree/observationNode'
 
 interface DetailsButtonsProps {
@@ -21,10 +22,10 @@ export const DetailsButtons = observer(function DetailsButtons(props: DetailsBut
       className={classNames('choice', state.className)}
       aria-pressed={state.isOn}
       disabled={disabled || state.isOff}
-      onClick={() => {
+      onClick={togglePress(() => {
         toggle()
         handleUpdate()
-      }}
+      })}
     >
       {text}
     </button>

@@ -1,4 +1,5 @@
 import { saysAbnormal } from '../../../../../common/ui/abnormal'
+import { togglePress } from '../../../../../common/ui/singlePress'
 import type { ValueRecord } from '../../contracts'
 import { useForm } from '../formContext'
 import { texts } from '../texts'
@@ -18,7 +19,7 @@ export function AbnormalButton({ value: { value, interpretation }, onChange }: A
       className="abnormal-button button"
       aria-pressed={isAbnormal}
       disabled={!value}
-      onClick={() => onChange(isAbnormal ? null : 'ABNORMAL')}
+      onClick={togglePress(() => onChange(isAbnormal ? null : 'ABNORMAL'))}
     >
       <i className={isAbnormal ? 'fa fa-ok' : undefined} aria-hidden="true" />
       <span>{translate(texts.abnormal)}</span>

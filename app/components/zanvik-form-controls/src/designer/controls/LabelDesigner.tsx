@@ -1,4 +1,5 @@
 import { type MouseEvent, type Ref, useImperativeHandle, useState } from 'react'
+import { singlePress } from '../../../../../common/ui/singlePress'
 import type { LabelRecord, Writer } from '../contracts'
 import { TranslationKeyGenerator } from '../definitions/TranslationKeyGenerator'
 import { Clickable, TrashButton } from './parts'
@@ -53,7 +54,7 @@ export function LabelView({ label: { written, setText }, onDelete, dispatch }: L
       <label title="Double-click to rename" onDoubleClick={() => setEditing(true)}>
         {written.units ? `${written.value} ${written.units}` : written.value}
       </label>
-      {onDelete && <TrashButton onClick={onDelete} />}
+      {onDelete && <TrashButton onClick={singlePress(onDelete)} />}
     </Clickable>
   )
 }

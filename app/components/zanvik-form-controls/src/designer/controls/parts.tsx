@@ -1,5 +1,6 @@
 import { type MouseEvent, type ReactNode, useState } from 'react'
 import { Icon } from '../../../../../common/ui/Icon'
+import { singlePress } from '../../../../../common/ui/singlePress'
 import { Comment } from '../../components/controls/Comment'
 import type { DesignerProps } from '../contracts'
 
@@ -12,7 +13,7 @@ export const TrashButton = ({ onClick }: { onClick: (event: MouseEvent) => void 
 /** Its click goes on to the control around it, unless the builder's `clearSelectedControl` stops it. */
 export function DeleteButton({ showDeleteButton, deleteControl, clearSelectedControl }: DesignerProps) {
   const remove = (event: MouseEvent) => {
-    deleteControl()
+    singlePress(deleteControl)(event)
     clearSelectedControl(event)
   }
   return showDeleteButton ? <TrashButton onClick={remove} /> : null

@@ -17,8 +17,10 @@ describe('answers as buttons', () => {
   it('take one answer, or several in the order of their choice, and a press on a chosen one takes it back', async () => {
     const one = showForm([coded(1)])
     await press('Malaria')
-    await press('Typhoid')
+    await userEvent.dblClick(screen.getByRole('button', { name: 'Typhoid' }))
     expect(one.values()).toEqual({ '1-0': typhoid })
+    // What comes next is no third press.
+    fireEvent.input(document.body)
     await press('Typhoid')
     expect(one.values()).toEqual({})
     cleanup()
