@@ -8,10 +8,11 @@ export function Values({ form: { element, container } }: { form: OpenForm }) {
   useEffect(() => {
     const observer = new MutationObserver(look)
     observer.observe(element, { subtree: true, childList: true, characterData: true, attributes: true })
-    element.addEventListener('input', look)
+    // A list tells of a choice after its input, and what it shows is no attribute.
+    for (const type of ['input', 'change']) element.addEventListener(type, look)
     return () => {
       observer.disconnect()
-      element.removeEventListener('input', look)
+      for (const type of ['input', 'change']) element.removeEventListener(type, look)
     }
   }, [element])
   const { observations, errors = [] } = container.getValue()

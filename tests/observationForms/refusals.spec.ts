@@ -67,7 +67,7 @@ test('a refused field says what is wrong and gets the focus, also from a closed 
   await expectRefused(delivery, 'The date is not complete')
   await delivery.pressSequentially('12112024')
   await addTemplate(page, 'History and Examination')
-  await list(page, 'Chief Complaint').fill('Fever')
+  await list(page, 'Chief Complaint').fill('Feve')
   await expectRefused(list(page, 'Chief Complaint'), 'Choose an answer from the list')
   await list(page, 'Chief Complaint').fill('Fev')
   await page.getByRole('option', { name: 'Fever' }).click()

@@ -7,7 +7,7 @@ import {
 import { type ComponentProps, useEffect } from 'react'
 import { classNames } from './classNames'
 import { useFieldGroup, useFieldLinks } from './Field'
-import { type Option, optionKey } from './option'
+import { allNamed, type Option, optionKey } from './option'
 
 export interface SuggestProps<T> extends Omit<ComponentProps<'input'>, 'value' | 'onChange'> {
   /** What stands in the input. */
@@ -84,6 +84,10 @@ export function SuggestInput<T>(props: SuggestProps<T>) {
   } = props
   const longEnough = text.trim().length >= minimumLength
   const offered = longEnough ? options : []
+  // Whoever has typed a whole name means that, also where it stands below a longer one.
+  const [meant] = text && !chosenIndex ? allNamed(offered, text) : []
+  const whole = meant ? offered.indexOf(meant) : -1
+  const first = whole < 0 ? chosenIndex : whole
   const links = useFieldLinks()
   const box = useCombobox<Option<T>>({
     items: [...offered],
@@ -92,7 +96,7 @@ export function SuggestInput<T>(props: SuggestProps<T>) {
     selectedItem: null,
     itemToString: option => option?.label ?? '',
     isItemDisabled: option => option.disabled === true,
-    defaultHighlightedIndex: chosenIndex,
+    defaultHighlightedIndex: first,
     stateReducer: keepUnlessChosen,
     onSelectedItemChange: ({ selectedItem }) => selectedItem && onChoose(selectedItem),
   })
@@ -101,8 +105,8 @@ export function SuggestInput<T>(props: SuggestProps<T>) {
   // them.
   const firstLabel = offered[0]?.label
   useEffect(() => {
-    if (isOpen && firstLabel !== undefined) setHighlightedIndex(chosenIndex)
-  }, [isOpen, firstLabel, chosenIndex, setHighlightedIndex])
+    if (isOpen && firstLabel !== undefined) setHighlightedIndex(first)
+  }, [isOpen, firstLabel, first, setHighlightedIndex])
   return (
     <div className="search">
       <input
@@ -113,6 +117,12 @@ export function SuggestInput<T>(props: SuggestProps<T>) {
           ...attributes,
           className: classNames('input', className),
           onChange: event => onText(event.currentTarget.value),
+          onKeyDown: event => {
+            attributes.onKeyDown?.(event)
+            // With its list closed a dialog around the field must hear of Escape. Home and End move in the text, as everywhere.
+            if ((event.key === 'Escape' && !isOpen) || event.key === 'Home' || event.key === 'End')
+              Object.assign(event.nativeEvent, { preventDownshiftDefault: true })
+          },
         })}
       />
       <Offers box={box} options={offered} message={longEnough ? nothingFound : undefined} afterLast={afterLast} />

@@ -1,9 +1,11 @@
-import { holds, withoutAccents } from '../util/text/text'
+import { holds, ofName } from '../util/text/text'
 
 /** Something a person can choose. */
 export interface Option<T = string> {
   readonly value: T
   readonly label: string
+  /** The name by which it is found, where the label says more. */
+  readonly foundBy?: string
   /** A few words beside the label in lists. */
   readonly note?: string
   readonly disabled?: boolean
@@ -12,12 +14,16 @@ export interface Option<T = string> {
 /** A key among the options of one list, where a label may come twice. */
 export const optionKey = (option: Option<unknown>, index: number) => `${index} ${option.label}`
 
-/** The one option with this label. */
+/** Those of which the text is the whole name. */
+export function allNamed<T>(options: readonly Option<T>[], text: string): readonly Option<T>[] {
+  const open = options.filter(({ disabled }) => !disabled)
+  return ofName(open, text, ({ label, foundBy = label }) => [label, foundBy])
+}
+
+/** The one option of this name. */
 export function named<T>(options: readonly Option<T>[], text: string): Option<T> | undefined {
-  const found = options.filter(
-    ({ label, disabled }) => !disabled && withoutAccents(label) === withoutAccents(text.trim()),
-  )
-  return found.length === 1 ? found[0] : undefined
+  const [found, ...others] = allNamed(options, text)
+  return others.length === 0 ? found : undefined
 }
 
 /** The options whose label holds the text. */

@@ -61,21 +61,65 @@ test('the whole name of an option chooses it when the list is left, in place of 
   expect([told.mock.lastCall, village().value]).toEqual([[villages[1]], 'Rampur'])
 })
 
+test.each([
+  ['avó{Enter}', 'Avó'],
+  ['AVÓ{Tab}', 'Avó'],
+  ['avô{Tab}', 'Avô'],
+  ['avo{Tab}', ''],
+])('of two answers that only an accent tells apart, %s chooses "%s"', async (keys, chosen) => {
+  const options = ['Avô', 'Avó'].map(label => ({ value: label, label }))
+  render(<Village options={options} told={vi.fn()} />)
+  await userEvent.type(village(), keys)
+  await userEvent.tab()
+  expect(village().value).toBe(chosen)
+})
+
+test.each([
+  ['rampur{Escape}{Enter}', 'Rampur'],
+  ['Rmapur{Enter}', 'Évora'],
+])('Enter after %s, which chooses nothing, leaves %s in the list and in the form', async (keys, chosen) => {
+  const told = vi.fn()
+  render(<Village first={villages[3]} told={told} />)
+  await userEvent.type(village(), keys, { initialSelectionStart: 0, initialSelectionEnd: 5 })
+  expect([village().value, told.mock.lastCall?.[0]?.label ?? 'Évora']).toEqual([chosen, chosen])
+})
+
 test('leaving or escaping a search list keeps the value, emptying it takes the value away', async () => {
   const told = vi.fn()
   render(<Village first={villages[1]} told={told} />)
-  await userEvent.type(village(), 'x{Escape}{Escape}')
-  await userEvent.tab()
+  for (const keys of ['x{Escape}{Escape}', 'x{Backspace}']) {
+    await userEvent.type(village(), keys)
+    await userEvent.tab()
+  }
   expect([told.mock.calls, village().value]).toEqual([[], 'Rampur'])
   await userEvent.clear(village())
   expect(told).toHaveBeenCalledExactlyOnceWith(null)
 })
 
+test('Escape closes an open list, and then goes to the dialog around the field', async () => {
+  const heard: boolean[] = []
+  render(
+    // biome-ignore lint/a11y/noStaticElementInteractions: stands for a dialog
+    <div onKeyDown={event => event.key === 'Escape' && heard.push(event.defaultPrevented)}>
+      <Village first={null} told={vi.fn()} />
+    </div>,
+  )
+  await userEvent.type(village(), 'rampur{Escape}{Escape}')
+  expect([heard, village().value]).toEqual([[true, false], 'rampur'])
+})
+
+test('Home and End move in the text of a search list, also while it is open', async () => {
+  render(<Village told={vi.fn()} />)
+  await userEvent.type(village(), 'pur{Home}ram{End}w')
+  expect(village().value).toBe('rampurw')
+})
+
 test('a search list opens at what is chosen, so that Enter alone changes nothing', async () => {
-  render(<Village first={villages[2]} told={vi.fn()} />)
+  const options = [{ value: 'Evora', label: 'Evora' }, ...villages]
+  render(<Village first={villages[3]} options={options} told={vi.fn()} />)
   await userEvent.click(village())
   await userEvent.keyboard('{Enter}')
-  expect(village().value).toBe('Rampurwa')
+  expect(village().value).toBe('Évora')
 })
 
 test('a tag list adds answers that are not chosen yet, and removes one at a time', async () => {
@@ -101,6 +145,43 @@ function Villages() {
   const [values, setValues] = useState<readonly Option[]>(villages)
   return <TagList options={villages} values={values} onChange={setValues} removeLabel={label => `Remove ${label}`} />
 }
+
+test('the whole name of an answer chooses it when a tag list is left, and other text goes', async () => {
+  const change = vi.fn()
+  const shared = { options: villages, values: [], onChange: change, removeLabel: String }
+  render(<TagList {...shared} />)
+  const user = userEvent.setup()
+  for (const text of ['rampur', 'ramp']) {
+    await user.type(screen.getByRole('combobox'), text)
+    await user.tab()
+    expect(screen.getByRole<HTMLInputElement>('combobox').value).toBe('')
+  }
+  expect(change).toHaveBeenCalledExactlyOnceWith([villages[1]])
+  // The new tag moves the page: not from under the finger that is just pressing something there.
+  await user.type(screen.getByRole('combobox'), 'bhadaure')
+  await user.pointer({ keys: '[MouseLeft>]', target: document.body })
+  expect(change).toHaveBeenCalledOnce()
+  await user.pointer('[/MouseLeft]')
+  expect(change).toHaveBeenLastCalledWith([villages[0]])
+  // A press that has dragged something is over, too.
+  await user.type(screen.getByRole('combobox'), 'rampurw')
+  fireEvent.mouseDown(document.body)
+  await user.keyboard('a{Tab}')
+  expect(change).toHaveBeenLastCalledWith([villages[2]])
+})
+
+test('what is typed in a tag list waits for its answers, also after it was left', async () => {
+  const change = vi.fn()
+  const shared = { values: [], onChange: change, removeLabel: String }
+  const { rerender } = render(<TagList {...shared} options={[]} isAwaited />)
+  const input = screen.getByRole<HTMLInputElement>('combobox')
+  await userEvent.type(input, 'rampur')
+  await userEvent.tab()
+  expect(input.value).toBe('rampur')
+  rerender(<TagList {...shared} options={villages} />)
+  expect(change).toHaveBeenCalledExactlyOnceWith([villages[1]])
+  expect(input.value).toBe('')
+})
 
 test('a double press removes one tag, not the one that takes its place as well', () => {
   render(<Villages />)

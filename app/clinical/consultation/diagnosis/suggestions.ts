@@ -12,6 +12,7 @@ interface Answer {
 
 export interface DiagnosisSuggestion {
   readonly value: string
+  readonly foundBy: string
   readonly concept: Answer
   /** What the row gets: the concept, under the name by which it was found. */
   readonly lookup: Answer
@@ -20,5 +21,5 @@ export interface DiagnosisSuggestion {
 export function suggestionOf({ conceptName, conceptUuid: uuid, matchedName }: Match): DiagnosisSuggestion {
   const name = matchedName || conceptName
   const value = name === conceptName ? name : `${name}=>${conceptName}`
-  return { value, concept: { name: conceptName, uuid }, lookup: { name, uuid } }
+  return { value, foundBy: name, concept: { name: conceptName, uuid }, lookup: { name, uuid } }
 }

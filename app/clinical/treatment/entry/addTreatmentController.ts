@@ -72,9 +72,11 @@ export class AddTreatmentController {
   async getDrugs(text: string): Promise<DrugItem[]> {
     const { drugService } = this.services
     const [{ config }, term] = [this.tab, text.trim()]
+    // The app writes a drug with its form behind the name, and the server finds it by the name alone.
+    const name = term.replace(/ \([^()]*\)?$/, '')
     const drugs = await (config.isAutoCompleteForAllConcepts()
-      ? drugService.search(term)
-      : drugService.getSetMembersOfConcept(config.getDrugConceptSet() ?? '', term || undefined))
+      ? drugService.search(name)
+      : drugService.getSetMembersOfConcept(config.getDrugConceptSet() ?? '', name || undefined))
     return drugs.flatMap(drug => DrugSearchResult.getAllMatchingSynonyms(drug, term))
   }
 

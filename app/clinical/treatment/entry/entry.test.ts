@@ -42,10 +42,16 @@ describe('the drug', () => {
       'Acetaminophen => Paracetamol 500 mg Tablet (Tablet)',
       'Acetaminophen => Paracetamol 125 mg/5 ml Syrup (Syrup)',
     ])
+    // Somebody has pasted it, or takes a letter of the chosen one back.
+    expect(await labels('Paracetamol 125 mg/5 ml Syrup (Syru')).toEqual(['Paracetamol 125 mg/5 ml Syrup (Syrup)'])
+    const names = async (text: string) => (await doctor.board.entry.getDrugs(text)).map(({ foundBy }) => foundBy)
+    expect([await names('glyb'), await names('cetir')]).toEqual([['Glyburide'], ['Cetirizine 10 mg Tablet']])
     // The server makes no difference between a letter with an accent and one without.
-    const results = [{ uuid: 'syrup', name: 'Paracétamol' }]
-    doctor.device.server.faults.add({ request: '*/drug', status: 200, body: { results }, times: 1 })
+    const concept = { names: [{ name: 'Paracétamol (acétaminophène)' }] }
+    const results = [{ uuid: 'syrup', name: 'Paracétamol', concept }]
+    doctor.device.server.faults.add({ request: '*/drug', status: 200, body: { results }, times: 2 })
     expect(await labels('paracetamol')).toEqual(['Paracétamol'])
+    expect(await labels('paracetamol (acet')).toEqual(['Paracétamol (acétaminophène) => Paracétamol'])
     await doctor.open('own', { inputOptionsConfig: { drugConceptSet: 'Antibiotics' } })
     expect(await labels('met')).toEqual(['Metronidazole 400 mg Tablet (Tablet)'])
   })

@@ -68,11 +68,11 @@ export const TagSearch = observer(function TagSearch({ node, className }: ValueP
       <TagList
         className={className}
         disabled={node.disabled}
-        dropsUnmatched
         minimumLength={SHORTEST_SEARCH}
         nothingFound={state === 'shown' ? translate('AUTOCOMPLETE_NOTHING_FOUND_KEY') : undefined}
         removeLabel={label => translate('OBS_REMOVE_KEY', { label })}
         onSearch={setTerm}
+        isAwaited={state === 'loading'}
         options={matchingAnswers(answers, term)}
         values={chosen.map(answerName).map(name => ({ value: name, label: name }))}
         onChange={tags => toggle(tags.map(({ value }) => value))}

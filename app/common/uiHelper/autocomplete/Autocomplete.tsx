@@ -1,14 +1,26 @@
 import { observer } from 'mobx-react-lite'
-import { type ComponentProps, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react'
+import {
+  type ComponentProps,
+  useEffect,
+  useEffectEvent,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import { Load } from '../../page/load/load'
 import { useTranslate } from '../../page/translation'
+import { afterPress } from '../../ui/afterPress'
 import type { LoadState } from '../../ui/LoadNote'
+import { named, type Option } from '../../ui/option'
 import { SuggestInput } from '../../ui/SuggestInput'
 
 /** A suggestion. `value` is written into the field when it is chosen. */
 export interface AutocompleteItem {
   readonly value: string
   readonly label?: string
+  /** The name that was searched, where the label says more. */
+  readonly foundBy?: string
   /** A few words beside the label. */
   readonly note?: string
 }
@@ -25,11 +37,19 @@ interface AutocompleteProps<Item> extends InputAttributes {
   strictSelect?: boolean
   /** With so many the search may have found more, and the one that is meant among those. */
   most?: number
+  /** When the input is left, the whole name of a suggestion chooses it, also of one that comes later. */
+  choosesNamed?: boolean
+}
+
+function optionOf<Item extends AutocompleteItem>(item: Item): Option<Item> {
+  const { value, label = value, foundBy = value, note } = item
+  return { value: item, label, foundBy, note }
 }
 
 const MINIMUM_LENGTH = 2
 
 const SENTENCES: Partial<Record<LoadState, string>> = {
+  loading: 'LOAD_UNDER_WAY_KEY',
   empty: 'AUTOCOMPLETE_NOTHING_FOUND_KEY',
   failed: 'AUTOCOMPLETE_FAILED_KEY',
   needsServer: 'AUTOCOMPLETE_NEEDS_SERVER_KEY',
@@ -40,8 +60,9 @@ const SENTENCES: Partial<Record<LoadState, string>> = {
 export const Autocomplete = observer(function Autocomplete<Item extends AutocompleteItem>(
   props: AutocompleteProps<Item>,
 ) {
-  const { text, onText, search, onChoose, blurOnSelect, strictSelect, most, minLength, ref, onKeyDown, ...attributes } =
+  const { text, onText, search, onChoose, blurOnSelect, strictSelect, most, minLength, choosesNamed, ref, ...others } =
     props
+  const { onKeyDown, onFocus, onBlur, ...attributes } = others
   const translate = useTranslate()
   const input = useRef<HTMLInputElement>(null)
   useImperativeHandle(ref, () => input.current as HTMLInputElement)
@@ -61,6 +82,16 @@ export const Autocomplete = observer(function Autocomplete<Item extends Autocomp
   const mayBeMore = most && items.length >= most
   const isCurrent = asking.current.term.trim().toLowerCase() === text.trim().toLowerCase()
   const sentence = isCurrent && (state !== 'empty' || strictSelect) ? SENTENCES[state] : undefined
+  const options = isCurrent ? items.map(optionOf) : []
+  const isLeft = useRef(false)
+  const chooseNamed = () => {
+    const meant = choosesNamed ? named(options, text) : undefined
+    if (meant) afterPress(() => onChoose(meant.value))
+  }
+  const chooseLate = useEffectEvent(chooseNamed)
+  useEffect(() => {
+    if (isLeft.current && state === 'shown') chooseLate()
+  }, [state])
   const isAwaited = isCurrent && state === 'loading' && text.trim().length >= minimumLength
   return (
     <SuggestInput
@@ -72,11 +103,20 @@ export const Autocomplete = observer(function Autocomplete<Item extends Autocomp
         event.preventDefault()
         Object.assign(event.nativeEvent, { preventDownshiftDefault: true })
       }}
+      onFocus={event => {
+        isLeft.current = false
+        onFocus?.(event)
+      }}
+      onBlur={event => {
+        isLeft.current = true
+        chooseNamed()
+        onBlur?.(event)
+      }}
       ref={input}
       text={text}
       onText={type}
       minimumLength={minimumLength}
-      options={isCurrent ? items.map(item => ({ value: item, label: item.label ?? item.value, note: item.note })) : []}
+      options={options}
       nothingFound={sentence && translate(sentence)}
       afterLast={mayBeMore ? translate('AUTOCOMPLETE_MAY_BE_MORE_KEY', { count: items.length }) : undefined}
       onChoose={({ value: item }) => {

@@ -48,6 +48,7 @@ export function ConceptAutocomplete(props: ConceptAutocompleteProps) {
         onChange(text)
       }}
       search={search}
+      choosesNamed={Boolean(typed)}
       onChoose={item => {
         setTyped(undefined)
         onChange(item)

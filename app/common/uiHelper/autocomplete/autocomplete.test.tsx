@@ -1,7 +1,7 @@
 import { cleanup, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { type ReactNode, useState } from 'react'
-import { afterEach, expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { aFormPage, answer } from '../../conceptSet/testForms'
 import { ConceptMapper } from '../../domain/conceptMapper'
 import { ServicesContext } from '../../page/screen'
@@ -80,6 +80,18 @@ it('asks from the second letter on, and drops an answer that comes late', async 
   expect(offers()).toEqual(['Asha'])
 })
 
+it.each([
+  ['Atenolol', 'Amlodipine + Atenolol (Tablet)', 'Atenolol (Tablet)'],
+  ['ORS', 'Corsulin => Insulin (Vial)', 'ORS => Salts (Sachet)'],
+])('Enter after the whole name "%s" chooses what bears it, below "%s"', async (typed, ...labels) => {
+  const source = async () => labels.map(label => ({ value: label, label, foundBy: label.split(/ =>| \(/)[0] }))
+  const { input } = await draw(bound => <ZanvikAutocomplete {...bound} source={source} />)
+  await userEvent.type(input, typed)
+  await screen.findAllByRole('option')
+  await userEvent.keyboard('{Enter}')
+  expect(input.value).toBe(labels[1])
+})
+
 it('Enter that comes before the suggestions leaves the list open for them', async () => {
   let answer = (_: { data: string[] }) => {}
   const source = () =>
@@ -107,6 +119,25 @@ it("finds a question's own answers by any of their names, without the server", a
   await userEvent.type(input, 'e{Enter}')
   expect(heard.at(-1)).toMatchObject({ uuid: answer('Sugar Disease').uuid, name: 'Sugar Disease' })
   expect([input.value, input.className.includes('illegalValue')]).toEqual(['Sugar Disease', false])
+  await userEvent.clear(input)
+  await userEvent.type(input, 'weak heart')
+  await userEvent.tab()
+  expect(heard.at(-1)).toMatchObject({ uuid: answer('Weak Heart').uuid })
+  expect([input.value, input.className.includes('illegalValue')]).toEqual(['Weak Heart', false])
+})
+
+it('a slow search says that it goes on, and a whole name that was left meanwhile is chosen when it is found', async () => {
+  const { input, heard, device } = await draw(bound => (
+    <ConceptAutocomplete {...bound} strictSelect answersConceptName="Illness" />
+  ))
+  const goOn = device.server.faults.hold('*conceptanswer')
+  await userEvent.type(input, 'Weak Heart')
+  expect(screen.getByText('LOAD_UNDER_WAY_KEY')).toBeTruthy()
+  await userEvent.tab()
+  expect(input.className).toContain('illegalValue')
+  goOn()
+  await vi.waitFor(() => expect(heard.at(-1)).toMatchObject({ uuid: answer('Weak Heart').uuid }))
+  expect([input.value, input.className.includes('illegalValue')]).toEqual(['Weak Heart', false])
 })
 
 it.each([

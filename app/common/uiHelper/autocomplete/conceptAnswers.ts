@@ -3,6 +3,7 @@ import { holds } from '../../util/text/text'
 
 export interface ConceptAnswerItem {
   readonly label: string
+  readonly foundBy: string
   readonly value: string
   readonly concept: Concept
   readonly uuid: string
@@ -16,7 +17,8 @@ const synonymWith = ({ name, names }: Concept, term: string) =>
 export function answerItem(concept: Concept, term: string): ConceptAnswerItem {
   const { uuid, name } = concept
   const synonym = holds(name, term) ? undefined : synonymWith(concept, term)
-  return { label: synonym ? `${synonym} => ${name}` : name, value: name, concept, uuid, name }
+  const label = synonym ? `${synonym} => ${name}` : name
+  return { label, foundBy: synonym ?? name, value: name, concept, uuid, name }
 }
 
 /** The answers with the term in one of their names. */

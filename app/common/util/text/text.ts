@@ -59,3 +59,15 @@ export const withoutAccents = (text: string): string =>
  */
 export const holds = (text: string, typed: string): boolean =>
   withoutAccents(text).includes(withoutAccents(typed).trim())
+
+/**
+ * Those whose whole name was typed. Accents count only among names that nothing else tells apart, such as "avó" and
+ * "avô", a grandmother and a grandfather.
+ */
+export function ofName<T>(all: readonly T[], typed: string, namesOf: (one: T) => readonly string[]): readonly T[] {
+  const alike = (spelling: (text: string) => string) => (one: T) =>
+    namesOf(one).some(name => spelling(name) === spelling(typed.trim()))
+  const found = all.filter(alike(withoutAccents))
+  const spelled = found.filter(alike(fold))
+  return spelled.length > 0 ? spelled : found
+}

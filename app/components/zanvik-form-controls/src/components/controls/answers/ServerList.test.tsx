@@ -42,6 +42,14 @@ it('a provider is chosen among providers, also where the list of locations is le
   expect(get).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('/provider?'), expect.anything())
 })
 
+it('Enter after a whole name chooses who has it, also below somebody whose name holds it', async () => {
+  const results = ['Phulmaya Negi', 'Maya Negi'].map((name, id) => ({ id, name }))
+  const get = vi.fn().mockResolvedValue({ data: { results } })
+  const { values } = showForm([aList(1, 'ProviderObsHandler', { style: 'autocomplete' })], { http: { get } })
+  await userEvent.type(screen.getByRole('combobox'), 'maya negi{Enter}')
+  expect(values()).toEqual({ '1-0': 1 })
+})
+
 it('without the server a stored value stays, is seen to be there, and can be cleared and put back', async () => {
   const controls = [aList(1, 'LocationObsHandler'), aList(2, 'LocationObsHandler', { style: 'autocomplete' })]
   const get = vi.fn().mockRejectedValue(new Error('No answer'))

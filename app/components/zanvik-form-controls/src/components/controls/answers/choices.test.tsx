@@ -107,6 +107,23 @@ describe('answers in lists', () => {
     expect(container.getValue().observations).toEqual([])
   })
 
+  it('are chosen by their whole name when the field is left, and no other text stays', async () => {
+    const { values } = showForm([
+      coded(1, { autoComplete: true }),
+      coded(2, { autoComplete: true, multiSelect: true }),
+      coded(3, { autoComplete: true, multiSelect: true }),
+      coded(4),
+    ])
+    const [one, several, half] = screen.getAllByRole<HTMLInputElement>('combobox')
+    await userEvent.type(one as HTMLElement, 'mal{Enter}')
+    await userEvent.clear(one as HTMLElement)
+    await userEvent.type(one as HTMLElement, 'measles ')
+    await userEvent.type(several as HTMLElement, 'Typhoid')
+    await userEvent.type(half as HTMLElement, 'Typh')
+    await press('Malaria')
+    expect([values(), half?.value]).toEqual([{ '1-0': measles, '2-0': typhoid, '4-0': malaria }, ''])
+  })
+
   it('are all in a drop-down, with an empty line to take the choice back', async () => {
     const { values } = showForm([coded(1, { dropDown: true })])
     const list = screen.getByRole('combobox')
