@@ -20,7 +20,7 @@ export const isHalfTyped = ({ validity, value }: HTMLInputElement) => validity.b
  * What `Input` draws for a date. The browser takes the year 202 for a date on the way to 2026. Nobody else hears of it:
  * until the year is whole, the field counts as empty.
  */
-export function DateField({ value, onChange, onBlur, ...attributes }: DateFieldProps) {
+export function DateField({ value, onChange, onBlur, onKeyDown, ...attributes }: DateFieldProps) {
   const [half, setHalf] = useState('')
   const [lacksPart, setLacksPart] = useState(false)
   const [earlier, setEarlier] = useState(value)
@@ -53,6 +53,11 @@ export function DateField({ value, onChange, onBlur, ...attributes }: DateFieldP
       onBlur={event => {
         settle(event.target)
         onBlur?.(event)
+      }}
+      // It submits the form around the field, which nobody has left yet.
+      onKeyDown={event => {
+        if (event.key === 'Enter') settle(event.currentTarget)
+        onKeyDown?.(event)
       }}
     />
   )

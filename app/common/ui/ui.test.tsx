@@ -269,7 +269,10 @@ function Day({ told }: { told: (day: string, isHalf: boolean) => void }) {
   )
 }
 
-test("a year is nobody's business before it is whole, and two digits of it mean this century", () => {
+test.each([
+  ['its field is left', (day: HTMLElement) => fireEvent.blur(day)],
+  ['Enter is pressed', (day: HTMLElement) => fireEvent.keyDown(day, { key: 'Enter' })],
+])("a year is nobody's business before it is whole, and two digits mean this century once %s", (_, settle) => {
   const told = vi.fn()
   render(<Day told={told} />)
   const day = screen.getByLabelText<HTMLInputElement>('Day')
@@ -277,10 +280,10 @@ test("a year is nobody's business before it is whole, and two digits of it mean 
   type('0002-12-28')
   type('0026-12-28')
   expect([told.mock.lastCall, day.value, day.checkValidity()]).toEqual([['', true], '0026-12-28', false])
-  fireEvent.blur(day)
+  settle(day)
   expect([told.mock.lastCall, day.value]).toEqual([['2026-12-28', false], '2026-12-28'])
   type('0202-12-28')
-  fireEvent.blur(day)
+  settle(day)
   expect([told.mock.lastCall, day.value, day.checkValidity()]).toEqual([['', true], '0202-12-28', false])
 })
 

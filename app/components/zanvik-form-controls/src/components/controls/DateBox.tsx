@@ -17,6 +17,8 @@ export function DateBox({ value, enabled, hasErrors, onChange }: ValueControlPro
       onKeyUp={({ key, currentTarget }) =>
         value === HALF_DATE && (key === 'Backspace' || key === 'Delete') && report(currentTarget)
       }
+      // Nor does the field tell of a part that was typed in the place of an erased one.
+      onBlur={({ currentTarget }) => value !== HALF_DATE && isHalfTyped(currentTarget) && report(currentTarget)}
     />
   )
 }

@@ -92,6 +92,19 @@ describe('numbers, texts and dates', () => {
     expect([values(), errors()]).toEqual([{ '1-0': undefined }, undefined])
   })
 
+  it('stop the save also where a date was erased and only a part of it typed anew', () => {
+    const { container, errors } = showForm([anObs(1, 'Date')], { observations: [saved('1-0', '2026-12-01')] })
+    let badInput = true
+    Object.defineProperty(field('Control 1').validity, 'badInput', { get: () => badInput })
+    give('Control 1', '')
+    badInput = false
+    fireEvent.keyUp(field('Control 1'), { key: 'Backspace' })
+    expect(errors()).toBeUndefined()
+    badInput = true
+    fireEvent.blur(field('Control 1'))
+    expect([errors(), container.getValue().observations[0]?.voided]).toEqual([['Incomplete Date'], false])
+  })
+
   it('keep half a date-time, and call it incomplete', () => {
     const { values, errors } = showForm([anObs(1, 'Datetime')])
     give('Time', '10:15')
