@@ -31,19 +31,25 @@ const LocationField = observer(({ controller }: Parts) => (
   </Field>
 ))
 
-const ProviderField = observer(({ controller }: Parts) => (
-  <Field label={useTranslate()('CONTEXT_PROVIDER_KEY')}>
-    <ZanvikAutocomplete
-      minLength={2}
-      most={mostFound.records}
-      value={controller.encounterProvider}
-      source={({ term }) => controller.getProviderList(term)}
-      responseMap={answer => controller.getProviderDataResults(answer)}
-      onChange={text => controller.clearProvider(text)}
-      onSelect={provider => controller.providerSelected(provider)}
-    />
-  </Field>
-))
+const ProviderField = observer(({ controller }: Parts) => {
+  const translate = useTranslate()
+  return (
+    <Field
+      label={translate('CONTEXT_PROVIDER_KEY')}
+      error={controller.isProviderUnknown && translate('AUTOCOMPLETE_CHOOSE_KEY')}
+    >
+      <ZanvikAutocomplete
+        minLength={2}
+        most={mostFound.records}
+        value={controller.encounterProvider}
+        source={({ term }) => controller.getProviderList(term)}
+        responseMap={answer => controller.getProviderDataResults(answer)}
+        onChange={text => controller.clearProvider(text)}
+        onSelect={provider => controller.providerSelected(provider)}
+      />
+    </Field>
+  )
+})
 
 const DayField = observer(({ controller }: Parts) => {
   const translate = useTranslate()

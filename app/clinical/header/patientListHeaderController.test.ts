@@ -56,6 +56,21 @@ it.each(['2026-12-27', '20261-01-01'])('changes nothing for the typed day %s', a
   expect([header.isDateWrong, header.getTitle(), reloadPage.mock.calls]).toEqual([true, 'OPD', []])
 })
 
+it('changes nothing for a name that was typed and not picked, also over the one before', async () => {
+  const { header, reloadPage, pick } = await aDialog()
+  await pick('Hema')
+  for (const text of ['P', 'Prakash Dhami']) header.clearProvider(text)
+  await header.windowReload()
+  expect([header.encounterProvider, header.isProviderUnknown, reloadPage.mock.calls]).toEqual([
+    'Prakash Dhami',
+    true,
+    [],
+  ])
+  await pick('Prakash')
+  await header.windowReload()
+  expect(header.getTitle()).toBe('OPD,Prakash Dhami')
+})
+
 it('takes the first letter of a name after registration has left the user as the clinician', async () => {
   const { page, header, show } = await aDialog()
   page.$zanvikCookieStore.put(page.constants.grantProviderAccessDataCookieName, page.session.currentProvider)

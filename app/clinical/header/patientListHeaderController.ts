@@ -61,6 +61,11 @@ export class PatientListHeaderController {
     return this.isDateHalfTyped || (this.date !== '' && !isDay)
   }
 
+  /** A name that was typed and not picked is nobody's, and the records would go under the user's own. */
+  get isProviderUnknown(): boolean {
+    return this.encounterProvider.trim() !== '' && this.encounterProvider !== this.selectedProvider.value
+  }
+
   popUpHandler(): void {
     const day = this.services.retrospectiveEntryService.getRetrospectiveDate()
     this.today = this.maxStartDate()
@@ -93,16 +98,16 @@ export class PatientListHeaderController {
     this.encounterProvider = value
   }
 
-  /** A name that is edited after it was picked is nobody's. */
+  /** A name that is edited after it was picked is nobody's, and goes. The letter that is typed over it begins another. */
   clearProvider(text: string): void {
     const isPickLost = this.selectedProvider.value !== undefined && text !== this.selectedProvider.value
-    this.encounterProvider = isPickLost ? '' : text
+    this.encounterProvider = isPickLost && text.length > 1 ? '' : text
     if (isPickLost) this.selectedProvider = {}
   }
 
   /** Every screen starts again in the new context. */
   async windowReload(): Promise<void> {
-    if (this.isDateWrong) return
+    if (this.isDateWrong || this.isProviderUnknown) return
     this.closePopUp()
     if (!(await this.services.consultationGuard.mayLeave())) return
     const { $zanvikCookieStore, constants, navigation, retrospectiveEntryService } = this.services
