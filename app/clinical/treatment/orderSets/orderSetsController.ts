@@ -4,8 +4,8 @@ import { Load, stateAfter } from '../../../common/page/load/load'
 import { model } from '../../../common/page/model'
 import type { OrderSetRecord } from '../../../common/strategies/shared/orderSetService'
 import type { ClinicalServices } from '../../clinicalServices'
+import { TypingPause } from '../../typingPause'
 import type { TreatmentTab } from '../treatmentTab'
-import { TypingPause } from '../typingPause'
 import { createDrugOrderViewModel, type OrderTemplate, templatesFor } from './orderSetLines'
 
 const SHORTEST_SEARCH = 3
