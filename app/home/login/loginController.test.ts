@@ -214,7 +214,7 @@ describe('login', () => {
     const { login, logIn, openPage, services } = open()
     await logIn(visitor)
     expect([login.showOTP, openPage.mock.calls]).toEqual([true, []])
-    await logIn({ otp: '123456' })
+    await logIn({ otp: '123 456 ' })
     expect(services.session.currentUser).toMatchObject({ username: 'visitor', currentLocation: 'Ward 7' })
     expect(openPage).toHaveBeenCalledOnce()
   })

@@ -149,8 +149,9 @@ export class LoginController {
   private async signIn(location: LoginLocation): Promise<void> {
     const { $zanvikCookieStore, constants, messagingService, pageEvents, session, sessionService, userService } =
       this.services
-    // Keyboards that propose words put a blank behind them, which nobody sees.
+    // Keyboards that propose words put a blank behind them, and codes are copied from messages with theirs. Nobody sees it.
     this.loginInfo.username = this.loginInfo.username.trim()
+    this.loginInfo.otp = this.loginInfo.otp.replace(/\s/g, '')
     const { username, password, otp } = this.loginInfo
     this.errorMessageTranslateKey = null
     messagingService.clearAll()
