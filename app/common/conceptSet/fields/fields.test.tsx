@@ -103,6 +103,36 @@ it('leaving the button for notes runs the rule of its field again', async () => 
   expect(warn).toHaveBeenCalledTimes(2)
 })
 
+it('a number that is erased and typed anew leaves the fields that depend on it, until it is left empty', async () => {
+  const root = await draw(await aFormPage(), 'Vitals')
+  const systolic = screen.getByRole('textbox', { name: /^Systolic/ })
+  await userEvent.type(systolic, '120')
+  await press('Lying')
+  await userEvent.clear(systolic)
+  await userEvent.type(systolic, '130')
+  expect(toSave(root)).toContain('Posture=Lying')
+  await userEvent.clear(systolic)
+  // What the rules bring up or hide must not move the button that is just being pressed.
+  const user = userEvent.setup()
+  await user.pointer({ keys: '[MouseLeft>]', target: document.body })
+  expect(toSave(root)).toContain('Posture=Lying')
+  await user.pointer('[/MouseLeft]')
+  expect(toSave(root)).toBe('')
+})
+
+it('an answer in a grid runs the rule of its question', async () => {
+  const script = `conditions.rules = {
+    'Left Foot': (_, values) => ({ [values['Left Foot'] ? 'disable' : 'enable']: ['Right Foot'] })
+  }`
+  const root = await draw(await aFormPage({ script, settings: { 'Foot Check': { grid: true } } }), 'Foot Check')
+  await press('Numb')
+  expect(field(root, 'Right Foot').disabled).toBe(true)
+  // Else it would be the second press of a double one.
+  fireEvent.input(document.body)
+  await press('Numb')
+  expect(field(root, 'Right Foot').disabled).toBe(false)
+})
+
 it('a form that is drawn gets its earlier values when somebody asks for those of its set', async () => {
   const setting = await aFormPage()
   const root = await draw(setting, 'Vitals')

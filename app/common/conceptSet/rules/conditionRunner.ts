@@ -71,6 +71,9 @@ const objectionsIn = (group: ConceptSetTreeNode): string[] =>
 
 /** Runs the implementation's rules over the tree of one form. Fails when a rule does; what was done by then stays. */
 export class ConditionRunner {
+  /** By field, the form name and the group with which its rule was asked when it objected. */
+  private readonly objected = new WeakMap<ConceptSetTreeNode, Pick<Run, 'formName' | 'scope'>>()
+
   constructor(
     private readonly services: ConditionServices,
     private readonly patient: unknown,
@@ -116,7 +119,8 @@ export class ConditionRunner {
 
   private endObjections(formName: string, group: ConceptSetTreeNode): void {
     for (const member of fieldsOf(group)) {
-      const objects = (name: string) => this.ask(name, formName, getFlattenedObsValues(scopeOf(group)))?.error
+      const { formName: asked, scope } = this.objected.get(member) ?? { formName, scope: [group] }
+      const objects = (name: string) => this.ask(name, asked, getFlattenedObsValues(scopeOf(scope[0] ?? group)))?.error
       if (member.error && !this.rulesOf(member).some(objects)) Object.assign(member, { error: undefined })
       this.endObjections(formName, member)
     }
@@ -157,6 +161,7 @@ export class ConditionRunner {
     const setAll = (names: readonly string[], state: FieldState) =>
       this.processConditions(run.scope, names, state, placeOfRule(name))
     if (error || enableCase) setAll([name], { ...ENABLED, error })
+    if (error) for (const field of fieldsNamed(run.scope, name)) this.objected.set(field, run)
     for (const change of SETTING_ORDER) setAll(namesOf(change), STATES[change])
     for (const change of CASCADE_ORDER)
       for (const other of this.rulesOfFields(run.scope, namesOf(change)))

@@ -144,6 +144,23 @@ it("a rule's error refuses the form until the rule no longer objects, wherever t
   expect([errors(), form.validateObservationTree().allow]).toEqual([[], true])
 })
 
+it.each([
+  ['the name of its group', 'Ulcer Width', 30, "(form, v) => form === 'Ulcer' && v['Ulcer Width'] > 20"],
+  ['a question that shows it', 'Daily Work', 'Weaver', "(_, v) => v['Daily Work'] && !v['Ulcer Width']"],
+])(
+  'what the rule of a field in a group says by %s refuses the form until it is put right',
+  async (_, name, value, rule) => {
+    const { start, errors } = await withRules(`
+    'Daily Work': (_, v) => v['Daily Work'] ? { show: ['Ulcer Width'] } : {},
+    'Ulcer Width': (...given) => (${rule})(...given) ? { error: 'How wide?' } : {}`)
+    const { form } = await start(REVIEW)
+    enter(form, name, value)
+    expect([errors(), form.validateObservationTree().allow]).toEqual([['How wide?'], false])
+    enter(form, 'Ulcer Width', 5)
+    expect([errors(), form.validateObservationTree().allow]).toEqual([[], true])
+  },
+)
+
 it('what a rule objects to in a copy or a row is no longer shown once that is removed', async () => {
   const { start, errors } = await withRules(`
     'Ulcer Width': (_, v) => v['Ulcer Width'] > 20 ? { error: 'So wide?' } : {},

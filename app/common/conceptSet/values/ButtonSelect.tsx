@@ -3,6 +3,7 @@ import { useId, useMemo } from 'react'
 import { useTranslate } from '../../page/translation'
 import { AnswerButtons } from '../../ui/Choices'
 import { FieldContext } from '../../ui/Field'
+import { useFormView } from '../fields/formView'
 import { keyOf } from '../fields/keyOf'
 import type { Observation } from '../tree/observation'
 import { drawnMembersOf, isDetails, isMultiSelect, isTable, isYesNo } from '../tree/treeNode'
@@ -61,12 +62,18 @@ const GridRow = observer(function GridRow(props: ValueProps<FieldNode>) {
   )
 })
 
-/** A set of coded questions, with a row of answers for each. */
-export const Grid = observer(function Grid({ node, ...shared }: ValueProps<Observation>) {
+/** A set of coded questions, with a row of answers for each. An answer runs the set's rule, then its question's. */
+export const Grid = observer(function Grid({ node, handleUpdate, ...shared }: ValueProps<Observation>) {
+  const { form } = useFormView()
+  const updated = (member: FieldNode) => () => {
+    handleUpdate()
+    form.observationUpdated(member, node)
+  }
   return (
     <div className="concept-grid">
       {drawnMembersOf(node).map(
-        member => !isTable(member) && <GridRow key={keyOf(member)} node={member} {...shared} />,
+        member =>
+          !isTable(member) && <GridRow key={keyOf(member)} node={member} handleUpdate={updated(member)} {...shared} />,
       )}
     </div>
   )

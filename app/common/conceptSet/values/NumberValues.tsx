@@ -1,21 +1,37 @@
 import { observer } from 'mobx-react-lite'
+import { useRef } from 'react'
 import { useTranslate } from '../../page/translation'
+import { afterPress } from '../../ui/afterPress'
 import { Button } from '../../ui/Button'
 import { Input } from '../../ui/inputs'
+import { isValue } from '../tree/values'
 import { stepped } from './stepping'
 import { holderOf, type ValueProps } from './valueProps'
 
-/** It has no `min` and `max`: a form around it would refuse what is only outside the normal range. */
+/**
+ * It has no `min` and `max`: a form around it would refuse what is only outside the normal range. A number that is
+ * corrected is empty or another one for a moment. The rules hear of it once the field is left: they would clear what was
+ * entered in other fields.
+ */
 export const NumberValue = observer(function NumberValue({ node, className, handleUpdate }: ValueProps) {
+  const correction = useRef<'none' | 'begun' | 'untold'>('none')
   return (
     <Input
       type="number"
       className={className}
       disabled={node.disabled}
       value={node.value as string | number | undefined}
+      onFocus={() => {
+        correction.current = isValue(node.value) ? 'begun' : 'none'
+      }}
       onChange={text => {
         node.value = text
-        handleUpdate()
+        if (correction.current === 'none') handleUpdate()
+        else correction.current = 'untold'
+      }}
+      onBlur={() => {
+        if (correction.current === 'untold') afterPress(handleUpdate)
+        correction.current = 'none'
       }}
     />
   )
