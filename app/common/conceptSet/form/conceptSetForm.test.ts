@@ -3,6 +3,7 @@ import { platforms } from '../../../../tests/device/testDevice'
 import type { ObservationSource } from '../../domain/observationFilter'
 import { aFormPage, answer, field, saved, toSave } from '../testForms'
 import type { MultiSelectObservation } from '../tree/multiSelectObservation'
+import type { ObservationNode } from '../tree/observationNode'
 import { nodesBelow } from '../tree/treeNode'
 import { ConceptSetForm } from './conceptSetForm'
 
@@ -69,6 +70,24 @@ it('fills the empty fields of a new form with their defaults, and none that was 
   expect(toSave(root)).not.toMatch(/Left Foot|Advice/)
   const earlier = saved(REVIEW, [saved('Foot Check', [saved('Right Foot', 'Painful')])])
   expect(toSave((await start(REVIEW, [earlier])).root)).toBe('Foot Check[Right Foot=Painful]')
+})
+
+it.each(['Illness Control Data', 'Illness Data'])('%s takes its default as the answer of that name', async name => {
+  const text = name === 'Illness Data' ? 'Weak Heart' : 'Well Controlled'
+  const { start, page } = await aFormPage({ settings: { defaults: { [name]: text, 'Waist Data': 'Wide' } } })
+  const { root } = await start(REVIEW)
+  expect(field<ObservationNode>(root, name).primaryObs.value).toMatchObject({ uuid: answer(text).uuid })
+  expect(page.messagingService.messages.error.map(({ value }) => value)).toEqual([
+    expect.stringContaining('"Waist Data" can\'t begin with "Wide"'),
+  ])
+})
+
+it('a duration that a form begins with is saved with what has lasted so long, and not without', async () => {
+  const { start } = await aFormPage({ settings: { defaults: { 'Chief Complaint Duration': 1440 } } })
+  const { root } = await start('History and Examination')
+  expect(toSave(root)).toBe('')
+  field(root, 'Chief Complaint Data').value = answer('Cough')
+  expect(toSave(root)).toContain('+Chief Complaint=Cough, +Chief Complaint Duration=1440')
 })
 
 it('gives the focus to the first plain field among its own members', async () => {

@@ -28,8 +28,9 @@ function setDefault(node: ConceptSetTreeNode, given: unknown, refuse: Refuse): v
       else refuse(node, text)
     }
   } else if (!isTable(node) && (node.value ?? null) === null) {
-    const value = node.concept.dataType === 'Coded' ? answerCalled(node.concept, given) : given
-    if (canHold(node.concept, value)) node.value = value
+    const { valueConcept } = node
+    const value = valueConcept.dataType === 'Coded' ? answerCalled(valueConcept, given) : given
+    if (canHold(valueConcept, value)) node.value = value
     else refuse(node, given)
   }
 }

@@ -181,8 +181,11 @@ export class ObservationNode extends SavedConceptNode {
     return new ObservationNode({ concept: this.concept, groupMembers }, undefined, this.config)
   }
 
+  /** What a form begins with beside a value, such as a duration, says nothing alone. */
   toRecord(): ObservationRecord {
-    return nodeRecord(this, this.saved, this.record.unlisted)
+    const record = nodeRecord(this, this.saved, this.record.unlisted)
+    const isSaid = this.uuid || this.primaryObs.hasValue() || this.unknownObs?.value
+    return isSaid ? record : { ...record, groupMembers: [] }
   }
 
   override get valueConcept(): Concept {
