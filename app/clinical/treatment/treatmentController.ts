@@ -59,6 +59,7 @@ export class TreatmentController {
       return { allow: false }
     }
     if (this.entry.unaddedDrugOrders()) return refused('MEDICATION_NOT_ADDED_KEY')
+    if (this.newOrders.isBulkBegun) return refused('MEDICATION_NOT_UPDATED_KEY')
     if (own.some(lacksQuantity)) return refused(QUANTITY_MISSING)
     return overlapping(consultation).some(line => own.includes(line)) ? refused(CONFLICTING_DRUGS) : { allow: true }
   }

@@ -275,6 +275,7 @@ describe('the change of several durations', () => {
     newOrders.bulkChangeDuration()
     newOrders.select(later ? [later] : [], false)
     newOrders.setBulk({ bulkDuration: 2, bulkDurationUnit: 'Week(s)' })
+    expect(doctor.board.contextChange().errorMessage).toBe('MEDICATION_NOT_UPDATED_KEY')
     newOrders.bulkDurationChangeDone()
     expect(doctor.lines.map(({ quantity }) => quantity)).toEqual([10, 28, 7])
     expect(doctor.board.contextChange().errorMessage).toBe('MEDICATION_ALREADY_ACTIVE_KEY')

@@ -47,6 +47,11 @@ export class NewDrugOrdersController {
       this.services.messagingService.showMessage('info', 'MEDICATION_BULK_WITHOUT_DURATION_KEY')
   }
 
+  /** A duration is typed that no line has got yet. */
+  get isBulkBegun(): boolean {
+    return this.showBulkChangeToggle && Boolean(this.bulkDuration)
+  }
+
   isSelected(line: Line): boolean {
     return !this.unselected.includes(line)
   }
