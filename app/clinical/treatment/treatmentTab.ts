@@ -5,7 +5,7 @@ import type { DrugPlan } from '../../common/domain/orders/drugs/drugPlan'
 import { isSameOrder, readsAsSameDrug } from '../../common/domain/orders/drugs/identity'
 import { quantityOf } from '../../common/domain/orders/drugs/lineArithmetic'
 import { NOT_STOPPED } from '../../common/domain/orders/drugs/lineCopies'
-import { planOf, TabBucket, waitsForPush } from '../../common/domain/orders/drugs/prescriptions'
+import { linesToSave, planOf, TabBucket, waitsForPush } from '../../common/domain/orders/drugs/prescriptions'
 import { runOutSince } from '../../common/domain/orders/drugs/savedOrders'
 import type { TreatmentConfig } from '../../common/domain/orders/drugs/treatmentConfig'
 import type { VisitHistory } from '../../common/domain/visits/visitHistory'
@@ -91,6 +91,11 @@ export class TreatmentTab {
     )
   }
 
+  /** On all tabs. */
+  get entered(): ReadonlySet<DrugOrderViewModel> {
+    return new Set([...this.unsaved, ...linesToSave(this.consultation)])
+  }
+
   get unsaved(): DrugOrderViewModel[] {
     return [...this.bucket.treatments, ...this.bucket.orderSetTreatments]
   }
@@ -133,12 +138,12 @@ export class TreatmentTab {
    */
   arrange(): void {
     const { plan } = this
-    for (const line of this.unsaved) plan.follow(line)
+    for (const line of this.entered) plan.follow(line)
     for (const order of [...this.saved]) {
       const revision = plan.replacementOf(order)
       if (revision && order.isMarkedForDiscontinue) order.stoppedWith &&= revision
       else if (revision) this.markToStop(order, revision)
-      else if (order.stoppedWith?.isRevision) this.unmark(order)
+      else if (order.stoppedWith && !order.stoppedWith.savedOrder) this.unmark(order)
     }
   }
 

@@ -234,6 +234,19 @@ describe('a conflict', () => {
     ])
   })
 
+  it.each([
+    ['dated back', () => doctor.page.retrospectiveEntryService.resetRetrospectiveEntry(inDays(-20))],
+    ['made in an earlier encounter', () => doctor.page.clinicalController.arrive('', { encounterUuid: 'earlier' })],
+  ])('among entries that are %s is refilled from the day that the dialog tells', async (_, begin) => {
+    begin()
+    doctor.consultation.encounterDateTime = inDays(-20)
+    await doctor.open()
+    for (const dose of [2, 1]) await doctor.add('"Tea"', { dose })
+    expect(doctor.board.entry.refillStart).toEqual(inDays(-15))
+    doctor.board.entry.refillConflictingDrug()
+    expect(doctor.lines.map(line => line.effectiveStartDate)).toEqual([inDays(-20), inDays(-15)])
+  })
+
   it('is revised when it is saved, and edited when it is not', async () => {
     const { entry } = doctor.board
     // The revision runs for longer than the order that it revises.

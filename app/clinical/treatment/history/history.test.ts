@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { otherHabits } from '../../../../sandbox/server/hospital/habits'
 import { ordersAt } from '../../../../tests/treatment/records'
+import type { DrugOrderViewModel as Line } from '../../../common/domain/orders/drugs/drugOrderViewModel'
 import { DateUtil } from '../../../common/util/dates/dateUtil'
 import { aPrescriber, LONG_TERM, namesOf, PATIENT, type Prescriber } from '../testTreatment'
 import { objectionTo } from './objections'
@@ -169,6 +170,34 @@ describe('sections', () => {
     await doctor.add('Metformin', { days: null })
     await doctor.save()
     expect(doctor.atServer()).toEqual(['NEW Metformin 500 mg Tablet: 1 Tablet(s) Twice a day'])
+  })
+
+  it('void an order that has been revised since, and keep its revision as an order of its own', async () => {
+    const { customHistory } = await doctor.open(LONG_TERM)
+    for (const name of ['Metformin', 'Atenolol']) {
+      doctor.revise(name, 2)
+      await customHistory?.remove(doctor.saved(name))
+    }
+    expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+    expect(doctor.atServer()).toEqual([
+      'NEW Atenolol 50 mg Tablet: 2 Tablet(s) Once a day',
+      'NEW Metformin 500 mg Tablet: 2 Tablet(s) Twice a day for 30 Day(s)',
+    ])
+  })
+
+  it('give back the refill that the revision of a voided order had stopped', async () => {
+    doctor.board.actions.refill(doctor.saved('Metformin'))
+    await doctor.save()
+    const { actions, customHistory, entry, tab } = await doctor.open(LONG_TERM)
+    const [refill, order] = tab.saved.filter(line => line.getDisplayName()?.startsWith('Metformin')) as [Line, Line]
+    actions.revise(order)
+    entry.form.setNumber('dose', 2)
+    entry.add()
+    await customHistory?.remove(order)
+    expect([refill.isMarkedForDiscontinue, await doctor.save()]).toEqual([false, false])
+    expect(doctor.errors).toEqual(['MEDICATION_ALREADY_ACTIVE_KEY'])
+    await customHistory?.remove(refill)
+    expect([await doctor.save(), doctor.errors]).toEqual([true, []])
   })
 
   it("stop an order that lies outside the days to which a program limits the tab's active ones", async () => {

@@ -46,7 +46,7 @@ export const NOT_STOPPED = { dateStopped: null, orderReasonConcept: null, orderR
  * @param day The day that entries are dated back to.
  */
 function nextOrderOf<Line extends Copied<Line>>(source: Line, config?: TreatmentConfig, day?: Date | null): Line {
-  const copy = source.copy(config, day ? () => day : undefined)
+  const copy = source.copy(config, day ? () => day : source.dated)
   copy.clearTimes()
   copy.uuid = undefined
   copy.dateActivated = undefined
