@@ -6,12 +6,12 @@ import { recordNames } from '../common/util/constants/constants'
 import { ClinicalAppConfigService } from './clinicalAppConfigService'
 import { UrlHelper } from './urlHelper'
 
-function configured(config: object, pages: Readonly<Record<string, object>>) {
+function configured(config: object, pages: Readonly<Record<string, object>>, parameters = {}) {
   const settings = { retrieveUserCallback: () => null, mergeService: new MergeService() }
   const descriptor = new AppDescriptor('clinical', settings)
   descriptor.setDefinition({ config: { ...config } })
   for (const [page, content] of Object.entries(pages)) descriptor.addConfigForPage(page, { ...content })
-  const navigation = { parameters: {} }
+  const navigation = { parameters }
   const appService = { getAppDescriptor: () => descriptor }
   const urlHelper = new UrlHelper({ navigation })
   return new ClinicalAppConfigService({ appService, constants: recordNames, navigation, urlHelper })
@@ -30,4 +30,11 @@ it.each([
     config.getPrintConfig(),
   ]).toEqual([whole, whole, whole, whole])
   expect([config.getVisitPageConfig('a'), config.getConceptConfig('a')]).toEqual([member, member])
+})
+
+it('leads into the consultation of the open enrolment without a default board, too', () => {
+  const config = configured({}, {}, { patientUuid: 'p', programUuid: 'tb', enrollment: 'e' })
+  expect(config.getConsultationBoardLink()).toBe(
+    '/default/patient/p/dashboard/consultation?programUuid=tb&enrollment=e',
+  )
 })

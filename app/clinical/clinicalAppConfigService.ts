@@ -65,11 +65,13 @@ export class ClinicalAppConfigService {
     const { urlHelper } = this.services
     const boards = this.getAllConsultationBoards()
     const board = boards.find(one => one.default) ?? (this.mayOpenSummary() ? undefined : boards[0])
-    if (!board) return urlHelper.routeOf(urlHelper.getConsultationUrl())
+    const path = board ? `${urlHelper.getPatientUrl()}/${board.url ?? ''}` : urlHelper.getConsultationUrl()
     const { programUuid, enrollment, dateEnrolled, dateCompleted } = this.parameters
-    return withQuery(urlHelper.routeOf(`${urlHelper.getPatientUrl()}/${board.url ?? ''}`), {
-      ...(programUuid ? { programUuid, enrollment, dateEnrolled, dateCompleted } : { encounterUuid: 'active' }),
-      ...(board.extensionParams as Readonly<Record<string, QueryValue>> | undefined),
+    return withQuery(urlHelper.routeOf(path), {
+      ...(programUuid
+        ? { programUuid, enrollment, dateEnrolled, dateCompleted }
+        : board && { encounterUuid: 'active' }),
+      ...(board?.extensionParams as Readonly<Record<string, QueryValue>> | undefined),
     })
   }
 

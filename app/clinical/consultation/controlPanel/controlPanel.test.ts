@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { cases } from '../../../../sandbox/server/hospital/cases'
 import { DiagnosisController } from '../diagnosis/diagnosisController'
+import type { ConsultationInputs } from '../header/consultationController'
 import { aConsultation } from '../testConsultation'
 import { ControlPanelController } from './controlPanelController'
 
@@ -17,4 +18,14 @@ it('offers documents and the consultation of an open visit, but follows no link 
   expect([panel.changeContext(), page.clinicalController.showControlPanel]).toEqual([false, true])
   diagnoses.remove(row)
   expect([panel.changeContext(), page.clinicalController.showControlPanel]).toEqual([true, false])
+})
+
+it('leads back to the dashboard of the enrolment that is open, with the same consultation', async () => {
+  const patient = cases.tuberculosis
+  const { board, current, enrol, header, open, page } = await aConsultation({ patient })
+  await board(`/consultation?programUuid=tb&enrollment=${enrol(patient)}`, class {})
+  const consultation = current()
+  const link = new ControlPanelController(page, header().inputs).getDashboardLink()
+  const { consultationContext } = (await open(link.slice(1))) as ConsultationInputs
+  expect(consultationContext.current).toBe(consultation)
 })

@@ -11,6 +11,7 @@ import { known } from '../../../common/util/calls/notOnDevice'
 import { DateUtil } from '../../../common/util/dates/dateUtil'
 import { isolated } from '../../../common/util/text/text'
 import type { ClinicalServices } from '../../clinicalServices'
+import { boardAddress } from '../header/boards'
 import type { ConsultationInputs } from '../header/consultationController'
 
 const HOME = '../home/index.html'
@@ -63,9 +64,10 @@ export class ControlPanelController {
     return this.services.clinicalController.actedFor()
   }
 
+  /** In the enrolment that is open: without it the consultation would be made anew. */
   getDashboardLink(): string {
-    const { urlHelper } = this.services
-    return `#${urlHelper.routeOf(urlHelper.getPatientUrl())}`
+    const { clinicalController, urlHelper } = this.services
+    return `#${boardAddress(urlHelper, {}, { ...clinicalController.parameters, encounterUuid: undefined })}`
   }
 
   isInEditEncounterMode(): boolean {
