@@ -330,6 +330,19 @@ describe('an active enrolment', () => {
     ]).toEqual(['', 'Intensive Phase'])
   })
 
+  it('shows the state and the outcome that it will be saved with, also after a state was removed', async () => {
+    vi.spyOn(window, 'confirm').mockReturnValue(true)
+    const row = await edit()
+    await userEvent.selectOptions(row.getByLabelText('State:'), 'Follow-Up')
+    await userEvent.selectOptions(row.getByLabelText('Outcome:'), 'Cured')
+    await userEvent.click(row.getByRole('button', { name: /^Remove / }))
+    await saved()
+    const chosen = form('Tuberculosis')
+      .getAllByRole('option', { selected: true })
+      .map(option => option.textContent)
+    expect(chosen.slice(-2)).toEqual(['Follow-Up', 'Cured'])
+  })
+
   it('is deleted only with a reason and a confirmation, without what its editor holds', async () => {
     const row = await edit()
     await userEvent.selectOptions(row.getByLabelText('Outcome:'), 'Died')
