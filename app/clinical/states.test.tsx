@@ -168,6 +168,15 @@ describe('a move that fails', () => {
     expect([page.navigation.current, errors(), exceptions]).toEqual([DASHBOARD, [], []])
   })
 
+  it('to a screen of another configuration leaves the open one its own', async () => {
+    const { device, open, page } = await aClinicalPage()
+    await open(dashboardOf(child))
+    const boards = page.clinicalAppConfigService.getAllConsultationBoards()
+    device.server.faults.add({ request: `*/v1/patient/${child.uuid}`, cut: true })
+    await expect(open(`/programs/patient/${child.uuid}/consultationContext`)).rejects.toBeDefined()
+    expect(page.clinicalAppConfigService.getAllConsultationBoards()).toEqual(boards)
+  })
+
   it('shows the patients when the page was opened for somebody who is not on the device', async () => {
     const { open, page, errors } = await aClinicalPage({ platform: 'android' })
     await expect(open(dashboardOf({ uuid: 'seen-elsewhere' }))).rejects.toBeDefined()

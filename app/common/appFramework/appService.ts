@@ -1,3 +1,4 @@
+import type { UIRouter } from '@uirouter/core'
 import type { SessionService } from '../auth/sessionService'
 import type { ConfigFaults } from '../page/configFaults'
 import { failureStatus, type Http, type HttpAnswer, NO_ANSWER } from '../page/http/http'
@@ -31,6 +32,7 @@ interface Services {
   readonly mergeService: MergeService
   readonly messagingService: Pick<MessagingService, 'showMessage'>
   readonly pageEvents: PageEvents
+  readonly router: UIRouter
   readonly sessionService: Pick<SessionService, 'loadCredentials' | 'loadProviders'>
   readonly settingNames: Pick<SettingNames, 'note'>
 }
@@ -46,6 +48,8 @@ const extensionFile = (suffix?: string) =>
 /** Sets a page up: its user, its configuration and its extensions. */
 export class AppService {
   private descriptor: AppDescriptor | null = null
+  /** By the name of the configuration in a screen's address. */
+  private readonly descriptors = new Map<string, AppDescriptor>()
   private user: UserRecord | null = null
   private readonly files: ConfigFiles
   /** Of pages that this client may not have: nobody needs to hear that one is missing. */
@@ -79,6 +83,7 @@ export class AppService {
       ...configPages.map(page => this.loadPage(descriptor, page)),
     ])
     this.descriptor = descriptor
+    if (extensionFileSuffix) this.descriptors.set(extensionFileSuffix, descriptor)
     this.user = user
     this.services.pageEvents.emit('event:appExtensions-loaded')
     return descriptor
@@ -96,8 +101,10 @@ export class AppService {
     return descriptor
   }
 
+  /** Of the screen that opens, or else of the one that is open: a move to another may have failed, or be given up. */
   getAppDescriptor(): AppDescriptor | null {
-    return this.descriptor
+    const { params, transition } = this.services.router.globals
+    return this.descriptors.get((transition?.params() ?? params).configName) ?? this.descriptor
   }
 
   getAppName(): string | undefined {
