@@ -177,6 +177,13 @@ describe('online', () => {
     expect(vi.getTimerCount()).toBe(0)
   })
 
+  it('finds a name that was copied out of two cells', async () => {
+    const { begin } = await aList('online')
+    const { find, names } = begin()
+    await find('Dambar\tKhatri')
+    expect(names()).toEqual(['Dambar Khatri'])
+  })
+
   it('says that the server does not answer, never that nobody was found', async () => {
     const { begin, device } = await aList('online')
     const { list, find, names } = begin()

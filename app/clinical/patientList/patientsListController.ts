@@ -101,7 +101,8 @@ export class PatientsListController {
   /** The search's one hit opens at once. */
   async searchPatients(): Promise<void> {
     const { search } = this
-    const text = search.searchParameter.trim()
+    // Two cells of a table come with a tab between them, at which the server parts no words.
+    const text = search.searchParameter.trim().replace(/\s+/g, ' ')
     if (!text) return
     search.updatePatientList([])
     this.searched = text

@@ -65,6 +65,15 @@ it('pages to the end, and shows nobody twice when patients come meanwhile', asyn
   await vi.waitFor(() => expect(screen.results?.rows.map(({ uuid }) => uuid)).toContain('newcomer'))
 })
 
+it('leaves nobody out when a synchronisation ends while somebody pages', async () => {
+  const { search, screen } = await aSearch({ patients: 170 })
+  await search({ name: 'ZAN' })
+  await screen.results?.nextPage()
+  await Promise.all([screen.results?.renew(), screen.results?.nextPage()])
+  while (!screen.results?.noMoreResultsPresent) await screen.results?.nextPage()
+  expect(screen.results.rows).toHaveLength(170)
+})
+
 it('pages through the patients whose numbers hold the typed one, since the oldest may have just that', async () => {
   const { search, screen, page } = await aSearch({ patients: 70 })
   await search({ registrationNumber: 'ZAN' })

@@ -14,6 +14,7 @@ export class SearchResults {
   private laterRows: readonly ResultRow[] = []
   /** Rows that came a second time. */
   private skipped = 0
+  private renewals = 0
 
   constructor(
     private readonly patients: Pick<PatientService, 'search'>,
@@ -42,6 +43,7 @@ export class SearchResults {
     this.laterRows = []
     this.skipped = 0
     this.noMoreResultsPresent = false
+    this.renewals++
   }
 
   async nextPage(): Promise<void> {
@@ -49,11 +51,13 @@ export class SearchResults {
     this.nextPageLoading = true
     this.nextPageFailure = undefined
     try {
-      const page = await pageOf(
-        this.patients,
-        { ...this.query, offset: this.rows.length + this.skipped },
-        this.isWanted,
-      )
+      let page: readonly ResultRow[]
+      let renewals: number
+      do {
+        renewals = this.renewals
+        page = await pageOf(this.patients, { ...this.query, offset: this.rows.length + this.skipped }, this.isWanted)
+        // A page of the list that was there before would leave a gap in the new one.
+      } while (renewals !== this.renewals)
       // Patients who were downloaded meanwhile push the end of one page onto the next.
       const listed = new Set(this.rows.map(({ uuid }) => uuid))
       this.skipped += page.filter(({ uuid }) => listed.has(uuid)).length
