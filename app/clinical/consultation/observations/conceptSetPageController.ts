@@ -17,16 +17,18 @@ export class ConceptSetPageController {
 
   constructor(
     private readonly services: ClinicalServices,
-    { consultation, patientContext: { patient } }: BoardInputs,
+    { consultation, patientContext: { patient }, visitSummary }: BoardInputs,
   ) {
     this.consultation = consultation
     this.patient = patient
     const { parameters } = services.navigation
     const groups = catalogues.get(consultation) ?? new Map<unknown, TemplateCatalogue>()
     const [first] = groups.values()
+    // What is dated back belongs to another visit.
+    const visitType = services.retrospectiveEntryService.getRetrospectiveDate() ? undefined : visitSummary?.visitType
     this.catalogue =
       groups.get(parameters.conceptSetGroupName) ??
-      new TemplateCatalogue(services, consultation, patient, parameters, first)
+      new TemplateCatalogue(services, consultation, patient, parameters, first, visitType)
     catalogues.set(consultation, groups.set(parameters.conceptSetGroupName, this.catalogue))
   }
 

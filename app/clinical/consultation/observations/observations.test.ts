@@ -1,6 +1,8 @@
 import { expect, it } from 'vitest'
+import { cases } from '../../../../sandbox/server/hospital/cases'
 import { conceptUuid } from '../../../../sandbox/server/hospital/dictionary'
 import type { ConceptSetSection } from '../../../common/conceptSet/sections/conceptSetSection'
+import { DateUtil } from '../../../common/util/dates/dateUtil'
 import { ConsultationSummaryController } from '../summary/consultationSummaryController'
 import { aConsultation } from '../testConsultation'
 import { ConceptSetPageController } from './conceptSetPageController'
@@ -52,6 +54,20 @@ it('names settings of a template that there is not, and further ones of the same
     expect.stringMatching(/^.*Another .* "Vitals", in clinical.extension.json: two.extensionParams.conceptName$/),
     expect.stringMatching(/^.*no member "Vital", in clinical.extension.json: slip.extensionParams.conceptName$/),
   ])
+})
+
+it('goes by the type of the open visit before the first save, but not for an earlier day', async () => {
+  const extension = {
+    extensionPointId: 'org.zanvik.clinical.conceptSetGroup.observations',
+    type: 'config',
+    extensionParams: { conceptName: 'Nutrition', showIf: ["return context.visitType.name === 'OPD';"] },
+  }
+  const files = { 'extension.json': { extension } }
+  const { board, open, page } = await aConsultation({ patient: cases.tuberculosis, files })
+  expect(offered(await board(ROUTE, ConceptSetPageController), 'Nutrition')).toBeDefined()
+  await open('/default/patient/search')
+  page.retrospectiveEntryService.resetRetrospectiveEntry(DateUtil.addDays(DateUtil.today(), -3))
+  expect(offered(await board(ROUTE, ConceptSetPageController), 'Nutrition')).toBeUndefined()
 })
 
 it("offers on the board of each group what that group's rules allow, over one selection", async () => {

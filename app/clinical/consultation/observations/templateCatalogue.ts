@@ -56,8 +56,13 @@ export class TemplateCatalogue {
     private readonly patient: PatientDisplayRecord,
     private readonly parameters: Partial<ClinicalParameters>,
     other?: TemplateCatalogue,
+    typeOfOpenVisit?: unknown,
   ) {
-    const visitType = services.configurations.encounterConfig().getVisitTypeByUuid(consultation.visitTypeUuid ?? '')
+    const types = services.configurations.encounterConfig()
+    // An encounter that is not saved yet has no visit, but the patient may.
+    const visitType =
+      types.getVisitTypeByUuid(consultation.visitTypeUuid ?? '') ??
+      types.getVisitTypes().find(({ name }) => name === typeOfOpenVisit)
     this.context = { visitType, patient }
     this.sets = new Load(() => this.readSets())
     this.forms = other?.forms ?? new Load(() => this.readForms())
