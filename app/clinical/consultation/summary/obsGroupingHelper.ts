@@ -1,5 +1,6 @@
 import type { ConceptSetUiConfigService } from '../../../common/conceptSet/concepts/conceptSetUiConfigService'
 import { getObservationsForView, type ObservationForView } from '../../../common/conceptSet/tree/observationsForView'
+import { placeOnForm } from '../../../common/displayControls/observation/formHierarchy'
 import type { Translation } from '../../../common/page/translation'
 import type { ObservationRecord } from '../../../common/records/encounter'
 import { groupBy } from '../../../common/util/groupBy'
@@ -9,7 +10,9 @@ export interface ObservationGroup {
   readonly groupMembers: readonly ObservationForView[]
 }
 
-const formNameOf = ({ formFieldPath }: ObservationRecord) => String(formFieldPath).split('.')[0] ?? ''
+/** A name may hold dots: the form's version stands behind the last of them. */
+const formNameOf = ({ formFieldPath }: ObservationRecord) =>
+  (placeOnForm(formFieldPath)?.form ?? String(formFieldPath)).replace(/\.[^.]*$/, '')
 const headingOf = ({ concept, label }: ObservationRecord) => String(concept.shortName || label || concept.name)
 
 export class ObsGroupingHelper {

@@ -77,6 +77,14 @@ it('groups each template by itself and the values of a form together, behind the
   ])
 })
 
+it('heads the values of each form with its whole name', () => {
+  const observations = ['Dr. Rao.2/1-0', 'Dr. Sen.1/1-0/2-1'].map(formFieldPath =>
+    anObservation('Pulse', 80, { formFieldPath }),
+  )
+  const groups = new ObsGroupingHelper({ getConfig: () => ({}) }).groupObservations(observations)
+  expect(groups.map(({ conceptSetName }) => conceptSetName)).toEqual(['Dr. Rao', 'Dr. Sen'])
+})
+
 it('lists the standing observations of encounters with their provider, several answers as one', () => {
   const signs = ['Fits', 'Bleeding'].map(value => anObservation('Signs', value))
   const encounters = [

@@ -9,6 +9,7 @@ export class ImageObservation {
   constructor(readonly imageObservation: ObservationRecord) {
     this.concept = imageObservation.concept
     this.dateTime = imageObservation.observationDateTime
-    this.provider = imageObservation.provider
+    // The server answers a list of them.
+    this.provider = imageObservation.provider ?? (imageObservation.providers as readonly unknown[] | undefined)?.[0]
   }
 }

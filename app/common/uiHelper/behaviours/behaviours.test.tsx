@@ -62,6 +62,17 @@ it('brings an added group into view once', () => {
   expect(scrollTo).toHaveBeenCalledTimes(1)
 })
 
+it('brings a group that is added in a dialog into view there, and leaves the page behind it alone', () => {
+  const inPage = vi.spyOn(window, 'scrollTo').mockReturnValue()
+  const scrollTo = vi.fn()
+  render(
+    <dialog ref={dialog => void Object.assign(dialog ?? {}, { scrollTo })}>
+      <Group observation={{ scrollToElement: true }} />
+    </dialog>,
+  )
+  expect([scrollTo.mock.calls.length, inPage.mock.calls.length]).toEqual([1, 0])
+})
+
 function Screen({ opensAt }: { opensAt: boolean }) {
   useAutoScroll('results', opensAt)
   return <section id="results" />

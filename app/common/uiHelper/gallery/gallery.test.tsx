@@ -121,6 +121,16 @@ it('says that it has no pictures, and closes when the page moves on', async () =
   page.router.dispose()
 })
 
+it('names who has recorded a picture', async () => {
+  const { draw, page, patient } = await aGallery()
+  const observations = [{ ...picture('a.png'), uuid: undefined }]
+  await page.encounterService.create({ patientUuid: patient.uuid, observations })
+  const { data } = await page.observationsService.fetch(patient.uuid, ['Consultation Picture'])
+  draw(<ZkObservationGalleryItem observation={data[0] as ObservationRecord}>X-ray</ZkObservationGalleryItem>)
+  await press('X-ray')
+  expect(screen.getByText('Prakash Dhami')).toBeTruthy()
+})
+
 async function openImpressions(platform?: TestPlatform) {
   const gallery = await aGallery(platform)
   const { page, patient } = gallery
@@ -209,6 +219,27 @@ it('an impression stands once when the answer to its first try was lost, and a s
   await add('No fluid')
   await screen.findByText('No fluid', { selector: 'p *' })
   expect(screen.getAllByText(/Clear|fluid/, { selector: 'p *' })).toHaveLength(2)
+})
+
+it('shows a saved impression also when the list that was asked for before it comes late', async () => {
+  const { device } = await openImpressions()
+  await press('BACK_LINK_KEY')
+  let arrive = () => {}
+  const until = new Promise<void>(done => {
+    arrive = done
+  })
+  // The lists of both pictures, as they were when the viewer opened.
+  device.server.faults.add({ request: 'GET *obsrelationships', until, times: 2, afterStoring: true })
+  await press('X-rays')
+  await press('GALLERY_IMPRESSIONS_KEY')
+  await userEvent.type(screen.getByRole('textbox'), 'Clear lungs')
+  await press('GALLERY_ADD_IMPRESSION_KEY')
+  await screen.findByText('Clear lungs', { selector: 'p *' })
+  await act(async () => {
+    arrive()
+    await new Promise(done => setTimeout(done, 50))
+  })
+  expect(screen.getByText('Clear lungs', { selector: 'p *' })).toBeTruthy()
 })
 
 it('a device says that it does not know the impressions', async () => {

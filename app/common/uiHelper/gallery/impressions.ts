@@ -55,6 +55,8 @@ export class Impressions {
   isSaving = false
   hasFailed = false
   readonly load = new Load(() => this.fetch())
+  /** The latest request for them. */
+  private asked: object | undefined
   /** The same at every try: the server may have stored one whose answer was lost. */
   private entry: Entry | undefined
   /** What the server has last told of the picture's visit. */
@@ -65,7 +67,7 @@ export class Impressions {
     private readonly patientUuid: string,
     private readonly imageUuid: string,
   ) {
-    model(this, { services: false })
+    model(this, { services: false, asked: false })
   }
 
   get hasUnsaved(): boolean {
@@ -137,9 +139,13 @@ export class Impressions {
   }
 
   private async fetch(): Promise<readonly SavedImpression[]> {
-    const { data } = known(await this.services.observationsService.getObsRelationship(this.imageUuid))
-    this.sourceObs = Array.isArray(data) ? data : []
-    return this.sourceObs
+    const answer = this.services.observationsService.getObsRelationship(this.imageUuid)
+    this.asked = answer
+    const { data } = known(await answer)
+    const found = Array.isArray(data) ? data : []
+    // A list that was asked for before a save lacks what that has added.
+    if (this.asked === answer) this.sourceObs = found
+    return found
   }
 
   private async send(value: string): Promise<void> {
