@@ -1,5 +1,7 @@
 import { describe, expect, it, vi } from 'vitest'
+import { type AddressEntry, blocks } from '../../../sandbox/server/hospital/places'
 import { platforms } from '../../../tests/device/testDevice'
+import type { AddressMatch } from '../../common/records/metadata'
 import { aDesk } from '../testDesk'
 import { AddressFieldsController } from './addressFieldsController'
 
@@ -22,6 +24,8 @@ async function anAddress(
   for (const [id, name, addressHierarchyLevel, parentId] of [
     [901, 'Kafal', level(3, 'COUNTY_DISTRICT'), 2],
     [902, 'Khet (Upper)', level(4, 'CITY_VILLAGE'), 901],
+    [903, 'Pena', level(4, 'CITY_VILLAGE'), 901],
+    [904, 'Peña', level(4, 'CITY_VILLAGE'), 901],
   ] as const)
     await device.store.insertAddressHierarchy({
       addressHierarchyEntryId: id,
@@ -73,6 +77,28 @@ it.each(platforms)(
   },
 )
 
+it.each([false, true])('a slip that is put right costs no level below (from the top down: %s)', async isTopDown => {
+  const saved = { country: 'Zanvaria', stateProvince: 'Lower District', countyDistrict: 'Rampur' }
+  const { fields, pick, texts, where } = await anAddress(isTopDown, saved)
+  await pick('cityVillage', 'Banj')
+  const before = texts()
+  for (const [field, text] of Object.entries(saved)) {
+    for (const typed of [`${text}z`, text]) fields.change(field, typed)
+    expect([texts(), where('isIllegal')]).toEqual([before, []])
+  }
+})
+
+it('a slip brings back no village of another block of the same name', async () => {
+  const { fields, pick, texts } = await anAddress(false)
+  await pick('cityVillage', 'Banj')
+  const [block, district] = ['Rampur', 'Upper District'].map(name => ({ name, uuid: name, userGeneratedId: null }))
+  const addressField = { ...block, parent: district } as AddressMatch
+  fields.change('countyDistrict', 'Rampur')
+  fields.addressFieldSelected('countyDistrict', { value: 'Rampur', label: 'Rampur', addressField })
+  for (const typed of ['Rampurz', 'Rampur']) fields.change('countyDistrict', typed)
+  expect(texts()).toEqual(['', 'Rampur', 'Upper District', 'Zanvaria'])
+})
+
 it('a village that is typed in full counts as picked where the list knows it once, and changes no level that was chosen', async () => {
   const { pick, type, texts, where } = await anAddress(false)
   await pick('cityVillage', 'Banj')
@@ -80,6 +106,9 @@ it('a village that is typed in full counts as picked where the list knows it onc
   expect([texts(), where('isIllegal')]).toEqual([['Khet (Upper)', 'Kafal', 'Lower District', 'Zanvaria'], []])
   await type('cityVillage', 'Khet')
   expect([texts(), where('isIllegal')]).toEqual([['Khet', 'Kafal', 'Lower District', 'Zanvaria'], []])
+  await type('countyDistrict', '')
+  await type('cityVillage', 'peña')
+  expect(texts()).toEqual(['Peña', 'Kafal', 'Lower District', 'Zanvaria'])
   await pick('countyDistrict', 'Bura')
   await type('cityVillage', 'Banjkot')
   expect(texts()).toEqual(['Banjkot', 'Buransi', 'Lower District', 'Zanvaria'])
@@ -118,7 +147,7 @@ it('from the top down, what leads to a required level is required while that is 
   fields.change('country', '')
   expect(where('isRequired')).toEqual(['Country', 'Village'])
   await pick('country', 'Zan')
-  expect(where('isRequired')).toEqual(['District', 'Village'])
+  expect(where('isRequired')).toEqual(['Block', 'Village'])
 })
 
 it('from the top down, a saved place is found by its whole name', async () => {
@@ -138,7 +167,7 @@ describe.each(platforms)('among many villages on %s', platform => {
     uuid: 'v',
     required: false,
   }
-  async function offered(typed: string, villages: readonly string[]) {
+  async function offered(typed: string, villages: readonly string[], block?: AddressEntry) {
     const { page, device } = await aDesk({ platform })
     for (const [index, name] of villages.entries())
       await device.store.insertAddressHierarchy({
@@ -146,8 +175,10 @@ describe.each(platforms)('among many villages on %s', platform => {
         uuid: `${index}`,
         name,
         addressHierarchyLevel,
+        parentId: block?.id,
       })
-    return (await page.addressHierarchyService.search('cityVillage', typed)).data?.map(({ name }) => name) ?? []
+    const { data = [] } = await page.addressHierarchyService.search('cityVillage', typed, block?.uuid)
+    return data.map(({ name }) => name)
   }
 
   it('offers all of one name once that is typed: no letter tells them apart', async () => {
@@ -156,9 +187,18 @@ describe.each(platforms)('among many villages on %s', platform => {
     expect(await offered('tilakpur', villages)).toEqual(Array(30).fill('Tilakpur'))
   })
 
+  it('offers the one whose whole name is typed where more begin with that name', async () => {
+    expect(await offered('tilakpur', [...Array(30).fill('TILAKPURA'), 'Tilakpur'])).toContain('Tilakpur')
+  })
+
   it('offers the one whose whole name is typed, also in other scripts, where more hold that name', async () => {
     const villages = [...'कखगघचछजझटठडढणतथदधनपफबभम'].map(letter => `${letter}ीरामपुर`)
     expect(await offered('रामपुर', [...villages, 'रामपुर'])).toContain('रामपुर')
+  })
+
+  it('offers it within a block as well, where more begin with that name', async () => {
+    const villages = Array.from({ length: 25 }, (_, index) => `Kot ${index}`)
+    expect(await offered('kot', [...villages, 'Kot'], blocks[0])).toContain('Kot')
   })
 })
 

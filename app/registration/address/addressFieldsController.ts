@@ -1,7 +1,7 @@
 import { action, observable } from 'mobx'
 import type { AddressMatch } from '../../common/records/metadata'
 import { shareCall } from '../../common/util/calls/shareCall'
-import { withoutAccents } from '../../common/util/text/text'
+import { ofName, withoutAccents } from '../../common/util/text/text'
 import type { RegistrationServices } from '../registrationServices'
 import type { AddressLevel } from '../start/settings'
 import type { AddressAnswer, AddressSuggestion } from './addressHierarchyService'
@@ -30,6 +30,8 @@ export class AddressFieldsController {
   private readonly selectedUuid = new Map<string, string>()
   /** The field that was typed into last, until its text is chosen or looked up. */
   private typedField: string | undefined
+  /** What the field held that was changed last, and what puts back the levels below it. */
+  private before: { readonly field: string; readonly text: string; putBack(): void } | undefined
   /** What was typed or picked in its own field. The others have come from a saved address, or with a place below them. */
   private readonly ownFields = new Set<string>()
 
@@ -94,11 +96,31 @@ export class AddressFieldsController {
 
   /** Every change of a level's text, typed or picked. */
   readonly change = action((field: string, text: string) => {
+    if (this.before?.field !== field) this.before = this.stateOf(field)
     this.typedField = field
     this.ownFields.add(field)
     this.address[field] = this.isTopDown && !text ? null : text
-    this.clearFields(field)
+    if (text.trim() === this.before.text) this.before.putBack()
+    else this.clearFields(field)
   })
+
+  /** A letter that slips into a field and is taken out again must not cost the places below. */
+  private stateOf(field: string) {
+    const below = this.levels.slice(this.indexOf(field) + 1).map(({ addressField }) => ({
+      level: addressField,
+      name: this.address[addressField],
+      selected: this.selectedValue[addressField],
+      uuid: this.selectedUuid.get(addressField),
+    }))
+    const putBack = () => {
+      for (const { level, name, selected, uuid } of below) {
+        this.address[level] = name
+        this.selectedValue[level] = selected
+        if (uuid) this.selectedUuid.set(level, uuid)
+      }
+    }
+    return { field, text: this.textOf(field).trim(), putBack }
+  }
 
   /** A name that was typed in full counts as picked, if only one place has it and none above was chosen otherwise. */
   readonly takeTyped = shareCall(async () => {
@@ -106,9 +128,8 @@ export class AddressFieldsController {
     const text = field && this.textOf(field)
     if (!field || !text) return
     this.typedField = undefined
-    const typed = withoutAccents(text.trim())
     const places = this.getAddressDataResults(await this.getAddressEntryList(field, text))
-    const [place, ...others] = places.filter(({ value }) => withoutAccents(value) === typed)
+    const [place, ...others] = ofName(places, text, ({ value }) => [value])
     if (place && others.length === 0 && this.textOf(field) === text && this.liesWhereChosen(field, place))
       this.addressFieldSelected(field, place)
   })
@@ -135,6 +156,11 @@ export class AddressFieldsController {
     for (const filled of [field, ...this.above(field).map(level => level.addressField)]) {
       if (!place) return
       if (filled !== field) this.ownFields.delete(filled)
+      // A namesake elsewhere has other places below it.
+      if (filled !== field && this.textOf(filled) !== place.name) {
+        this.clearFields(field)
+        this.before = undefined
+      }
       this.address[filled] = place.name
       this.selectedValue[filled] = place.name
       place = place.parent

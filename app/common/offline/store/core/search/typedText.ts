@@ -25,11 +25,16 @@ export class TypedText {
   }
 
   /**
-   * For GLOB on texts that are kept as they came. It finds those that begin with the text, but of other scripts than the
-   * Latin one only those that are spelled alike.
+   * For GLOB on texts that are kept as they came. It finds those that are the text, but of other scripts than the Latin
+   * one only those that are spelled alike.
    */
+  get globOfWhole(): string {
+    return this.pieces.map(inAnyForm).join('?')
+  }
+
+  /** In the same way those that begin with the text. */
   get globOfStart(): string {
-    return `${this.pieces.map(inAnyForm).join('?')}*`
+    return `${this.globOfWhole}*`
   }
 
   /** For GLOB on the same texts. It finds all that hold the text, and some that `isIn` refuses. */

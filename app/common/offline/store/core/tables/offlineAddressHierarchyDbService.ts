@@ -26,8 +26,8 @@ const entries = (sql: Sql, rest: string, values: readonly SqlValue[]) =>
   select<Entry>(sql, tables.AddressHierarchyEntry, ['id', 'name', 'uuid', 'userGeneratedId', 'parentId'], rest, values)
 
 /**
- * Entries of one level of the hierarchy whose name holds the typed text, each with the entries above it. Those that
- * begin with it are found first.
+ * Entries of one level of the hierarchy whose name holds the typed text, each with the entries above it. Those that are
+ * the text are found first, as no further letter could bring them, then those that begin with it.
  */
 export function search(
   sql: Sql,
@@ -41,7 +41,7 @@ export function search(
   if (!level || (parentUuid && !parent)) return []
   const typed = new TypedText(searchString)
   const found = new Set<number>()
-  for (const glob of [typed.globOfStart, typed.globOfCandidates])
+  for (const glob of [typed.globOfWhole, typed.globOfStart, typed.globOfCandidates])
     sql.walk(
       `SELECT id, name FROM address_hierarchy_entry WHERE levelId = ? AND name GLOB ? ${parent ? 'AND parentId = ?' : ''}`,
       [level.id ?? null, glob, ...(parent ? [parent.id] : [])],
