@@ -64,7 +64,7 @@ const Age = observer(({ form }: Parts) => {
               value={form.isUnborn ? null : form.patient.age?.[part]}
               onChange={count => form.setAge({ [part]: count })}
               onFocus={event => event.target.select()}
-              onBlur={() => part === 'years' && form.handleUpdate('age')}
+              onBlur={() => form.handleUpdate('age')}
             />
             <span className="hint">{translate(label)}</span>
           </label>

@@ -46,22 +46,52 @@ it('opens a section for a default that names an answer, and takes none that ther
   expect(shown(form)).toContain('additional')
 })
 
-it('gives a default only where the rules let the form ask for it', async () => {
+it('saves defaults and entries only where the rules let the form ask for them', async () => {
   const patientInformation = { defaults: { occupation: 'Farmer', householdSize: 4 } }
   const script = `Zanvik.Registration.AttributesConditions.rules = {
     age: ({ age }) => (age.years >= 15 ? { show: ['additional'] } : { hide: ['additional'] }),
   }`
   const { newPatient, edit } = await aDesk({ config: { patientInformation }, script })
   const registered = async (years: number) => {
-    const screen = await newPatient({ givenName: `Tara ${years}` })
+    const screen = await newPatient({ givenName: `Tara ${years}`, distanceFromCenter: 2.5 })
     screen.form.setAge({ years, days: 1 })
     screen.form.handleUpdate('age')
     await screen.create()
     return (await edit(screen.form.patient.uuid)).form.patient
   }
-  expect(await registered(30)).toMatchObject({ occupation: { value: 'Farmer' }, householdSize: 4 })
+  const adult = await registered(30)
+  expect(adult).toMatchObject({
+    occupation: { value: 'Farmer' },
+    householdSize: 4,
+    distanceFromCenter: 2.5,
+  })
   const newborn = await registered(0)
-  expect([newborn.occupation, newborn.householdSize]).toEqual([undefined, 4])
+  expect([newborn.occupation, newborn.householdSize, newborn.distanceFromCenter]).toEqual([undefined, 4, undefined])
+  for (const [{ uuid }, distanceFromCenter] of [
+    [newborn, 2.5],
+    [adult, null],
+  ] as const) {
+    const { form, screen } = await edit(uuid)
+    Object.assign(form.patient, { distanceFromCenter })
+    form.setAge({ years: 0 })
+    form.handleUpdate('age')
+    await screen.update()
+    expect((await edit(uuid)).form.patient.distanceFromCenter).toBeUndefined()
+  }
+})
+
+it('an age compares as its years in a rule, and one that nobody knows as no number', async () => {
+  const script = `Zanvik.Registration.AttributesConditions.rules = {
+    birthdate: ({ age }) => ({ [age < 15 ? 'hide' : 'show']: ['additional'] }),
+  }`
+  const { newPatient } = await aDesk({ script })
+  const { form } = await newPatient()
+  const isShownFor = (birthdate: Date | null) => {
+    form.setBirthdate(birthdate)
+    form.handleUpdate('birthdate')
+    return shown(form).includes('additional')
+  }
+  expect([new Date(), null].map(isShownFor)).toEqual([false, true])
 })
 
 it('knows the answer that a default names where the server has another language', async () => {
@@ -103,6 +133,8 @@ it('keeps age and birth date in step without rewriting what is typed, and ties t
   form.attributeChanged('caste')
   form.setName('familyName', 'Rai')
   expect([patient.caste, patient.sameAsLastName]).toEqual(['Ranawat', false])
+  for (const isTied of [true, false]) form.setCasteAsLastName(isTied)
+  expect(patient.caste).toBe('Ranawat')
 })
 
 it('locks only the read-only fields that have a saved value, and asks for numbers by their sources', async () => {

@@ -14,9 +14,11 @@ import { PatientRelationshipController } from '../relationships/patientRelations
 import { type DeathConcept, getDeathConcepts } from './deathConcepts'
 import { type FormConfig, formConfigOf } from './formConfig'
 import { applyRule, FormSection } from './sections'
+import { seenByRules } from './seenByRules'
 
 const NAMES_AND_AGE = /^((given|middle|family)Name(Local)?|age(Years|Months|Days))$/
 const PARTS_OF_AGE = ['years', 'months', 'days'] as const
+const AGE_AND_BIRTH_DATE = ['age', 'birthdate']
 
 let lastKey = 0
 
@@ -38,6 +40,8 @@ export class PatientCommonController {
   isAgeGiven: boolean
   /** As stored or typed, not worked out from an age. */
   private givenBirthdate: Date | null
+  /** From before the tie to the last name. */
+  private ownCaste: unknown
   private readonly readOnlyFields: readonly string[]
   private saved = ''
   private stopWatching = () => {}
@@ -144,17 +148,23 @@ export class PatientCommonController {
   }
 
   handleUpdate(field: string): void {
-    const rule = this.services.dynamicResourceLoader.sectionRules.get(field)
-    if (rule) this.applyRule(rule)
+    const { sectionRules } = this.services.dynamicResourceLoader
+    // Whichever of the two is typed gives the other.
+    const changed = AGE_AND_BIRTH_DATE.includes(field) ? AGE_AND_BIRTH_DATE : [field]
+    for (const rule of changed.map(each => sectionRules.get(each))) if (rule) this.applyRule(rule)
   }
 
   showCasteSameAsLastName(): boolean {
     return this.config.caste !== undefined && !this.isReadOnly(this.config.caste)
   }
 
+  /** Whoever unticks the box takes the tick back, and with it what that has written into a field further down. */
   setCasteAsLastName(isTied: boolean): void {
-    this.patient.sameAsLastName = isTied
-    if (isTied && this.config.caste) this.patient[this.config.caste] = this.patient.familyName
+    const { config, patient } = this
+    if (!config.caste) return
+    if (isTied && !patient.sameAsLastName) this.ownCaste = patient[config.caste]
+    patient.sameAsLastName = isTied
+    patient[config.caste] = isTied ? patient.familyName : this.ownCaste
   }
 
   setName(part: string, text: string): void {
@@ -225,7 +235,11 @@ export class PatientCommonController {
 
   private applyRule(rule: SectionRule): void {
     const { configFaults, settings } = this.services
-    const { show = [], hide = [], ...unread } = applyRule(rule, this.sections, this.patient)
+    const {
+      show = [],
+      hide = [],
+      ...unread
+    } = applyRule(rule, this.sections, seenByRules(this.patient, this.services.age))
     // A section stays away while the server has none of its attributes.
     const configured = settings.descriptor.getConfigValue<PatientInformation>('patientInformation') ?? {}
     const unknown = [...show, ...hide].filter(name => !Object.hasOwn(configured, name))

@@ -1,10 +1,11 @@
 import type { SectionRule } from '../../common/appFramework/dynamicResourceLoader'
+import type { ChosenConcept } from '../../common/domain/registration/attributeFormatter'
 import type { PatientForm } from '../../common/domain/registration/patient'
 import type { AttributeSection } from '../../common/domain/registration/patientConfig'
-import { snapshotOf } from '../../common/domain/registration/snapshot'
 import { model } from '../../common/page/model'
 
-const hasValue = (value: unknown) => value !== undefined && value !== null && value !== ''
+/** An answer that was taken back leaves a choice without a concept. */
+export const hasValue = (value: unknown) => (value ?? '') !== '' && (value as ChosenConcept).conceptUuid !== null
 
 export class FormSection {
   /** A rule of the implementation may take it off the form. */
@@ -28,10 +29,10 @@ export class FormSection {
 export function applyRule(
   rule: SectionRule,
   sections: readonly FormSection[],
-  patient: PatientForm,
+  patient: Readonly<Record<string, unknown>>,
 ): NonNullable<ReturnType<SectionRule>> {
   try {
-    const answer = rule(snapshotOf(patient)) ?? {}
+    const answer = rule(patient) ?? {}
     const { show, hide } = answer
     for (const section of sections) {
       if (show?.includes(section.settings.key)) Object.assign(section, { canShow: true, expand: true })

@@ -2,7 +2,7 @@ import { LeavePrompt } from '../form/leavePrompt'
 import { PatientCommonController } from '../form/patientCommonController'
 import type { RegistrationServices } from '../registrationServices'
 import { PatientAction } from './patientAction'
-import { prefilledPatient, withoutHiddenDefaults } from './prefill'
+import { prefilledPatient, withoutHidden } from './prefill'
 import { savePatient } from './savePatient'
 
 export class CreatePatientController {
@@ -33,9 +33,7 @@ export class CreatePatientController {
     const { clock, patientService, singleSubmit } = this.services
     const { patient } = this.form
     return singleSubmit.run(async () => {
-      const saved = await savePatient(this.services, this.form, () =>
-        patientService.create(withoutHiddenDefaults(this.form)),
-      )
+      const saved = await savePatient(this.services, this.form, () => patientService.create(withoutHidden(this.form)))
       if (!saved) return
       const { uuid, person } = saved.patient
       Object.assign(patient, { uuid, name: person.names?.[0]?.display, registrationDate: clock.now() })

@@ -7,6 +7,7 @@ import type { RegistrationServices } from '../registrationServices'
 import { editsOver } from './editsOver'
 import { followGivenNumbers } from './givenNumbers'
 import { PatientAction } from './patientAction'
+import { withoutHidden } from './prefill'
 import { savePatient } from './savePatient'
 
 export class EditPatientController {
@@ -63,10 +64,10 @@ export class EditPatientController {
     this.services.messagingService.showMessage('info', 'REGISTRATION_LABEL_SAVED')
   }
 
-  private store({ patient, opened }: PatientCommonController) {
+  private store(form: PatientCommonController) {
     const { openmrsPatientMapper, patientService } = this.services
-    return patientService.update(String(patient.uuid), stored =>
-      editsOver(openmrsPatientMapper.map(stored), patient, opened),
+    return patientService.update(String(form.patient.uuid), stored =>
+      editsOver(openmrsPatientMapper.map(stored), withoutHidden(form), form.opened),
     )
   }
 

@@ -1,9 +1,9 @@
 import { attributeFormats } from '../../common/domain/registration/attributeFormatter'
 import type { AttributeTypeRecord } from '../../common/domain/registration/attributeTypeMapper'
 import type { PatientForm } from '../../common/domain/registration/patient'
-import { snapshotOf } from '../../common/domain/registration/snapshot'
 import { placeOf } from '../../common/util/settingPlaces'
 import type { PatientCommonController } from '../form/patientCommonController'
+import { hasValue } from '../form/sections'
 import type { RegistrationServices } from '../registrationServices'
 
 /** The answer that the configuration names, in whichever language the server has it. */
@@ -52,9 +52,11 @@ export function prefilledPatient({ configFaults, patient: patients, settings }: 
   return patient
 }
 
-/** Without the defaults in sections that a rule has taken off the form: a newborn has no occupation. */
-export function withoutHiddenDefaults({ hiddenFields, opened, patient }: PatientCommonController): PatientForm {
-  const now = snapshotOf(patient)
-  const untouched = hiddenFields.filter(name => JSON.stringify(now[name]) === JSON.stringify(opened[name]))
-  return { ...patient, ...Object.fromEntries(untouched.map(name => [name, undefined])) }
+/**
+ * What stands in sections that a rule has taken off the form is not saved: a newborn has no occupation. What was emptied
+ * there stays empty.
+ */
+export function withoutHidden({ hiddenFields, isNew, opened, patient }: PatientCommonController): PatientForm {
+  const filled = hiddenFields.filter(name => hasValue(patient[name]))
+  return { ...patient, ...Object.fromEntries(filled.map(name => [name, isNew ? undefined : opened[name]])) }
 }

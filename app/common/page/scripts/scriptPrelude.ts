@@ -15,7 +15,13 @@ export const SCRIPT_PRELUDE = `
     JSON.stringify(value, function (key, plain) {
       return this[key] instanceof Date ? { $date: this[key].getTime() } : plain
     }) ?? ''
-  const revive = (_, value) => (value?.$date !== undefined ? new Date(value.$date ?? NaN) : value?.$unset ? undefined : value)
+  // Registration knows an age by its parts, the clinical page as whole years: one rule serves both.
+  const compared = value => {
+    if ((value?.years ?? null) !== null && 'months' in value && 'days' in value)
+      Object.defineProperty(value, 'valueOf', { value: () => Number(value.years) })
+    return value
+  }
+  const revive = (_, value) => (value?.$date !== undefined ? new Date(value.$date ?? NaN) : value?.$unset ? undefined : compared(value))
   const decode = text => (text === '' ? undefined : JSON.parse(text, revive))
 
   const printed = value => (typeof value === 'object' && !(value instanceof Error) ? encode(value) : String(value))
