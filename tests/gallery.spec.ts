@@ -37,6 +37,18 @@ test('every control has a name and room for a finger, and nothing is wider than 
   }
 })
 
+test('a tap on an empty place beside a tick box, which puts the keyboard away, ticks nothing', async ({
+  page,
+  sandbox,
+}) => {
+  await open(page, sandbox, 'controls')
+  const { x = 0, y = 0, width = 0 } = (await page.getByText('Came on foot').boundingBox()) ?? {}
+  await page.mouse.click(x + width + 20, y + 5)
+  await expect(page.getByLabel('Came on foot')).toBeChecked()
+  await page.mouse.click(x + width - 5, y + 5)
+  await expect(page.getByLabel('Came on foot')).not.toBeChecked()
+})
+
 test('a dialog holds the focus, gives it back, and stays when it needs an answer', async ({ page, sandbox }) => {
   await open(page, sandbox, 'overlays')
   await button(page, 'Dialog').press('Enter')
