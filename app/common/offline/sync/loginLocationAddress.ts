@@ -36,7 +36,10 @@ export async function loginLocationAddress(services: Services, location: Locatio
     limit: LIMIT,
   })
   const namesAbove = levels.slice(0, level).map(above => location[above.addressField])
-  return data.find(place => liesIn(place, namesAbove))?.uuid
+  const places = data.filter(place => liesIn(place, namesAbove))
+  // The server also finds places whose names only contain this one.
+  const isNamed = ({ name }: AddressMatch) => name.toLowerCase() === String(searchString).toLowerCase()
+  return (places.find(isNamed) ?? places[0])?.uuid
 }
 
 /** Whether the places around this one are named like these, the last of them the nearest. */
