@@ -20,7 +20,9 @@ function age({ years, months, days }: Omit<AgeRecord, 'isEmpty'>): string {
 export const patientFilters = ({ $zanvikTranslate, configurations }: PatientFilterSources) => ({
   gender: (code?: string | null) =>
     code ? configurations.genderMap()[code.toUpperCase()] : $zanvikTranslate.translate('Unknown'),
-  age: (record?: Omit<AgeRecord, 'isEmpty'> | null) => (record ? age(record) : ''),
+  // The clinical page knows whole years.
+  age: (record?: Omit<AgeRecord, 'isEmpty'> | number | string | null) =>
+    record ? age(typeof record === 'object' ? record : { years: record }) : '',
   dateToAge: (birthDate: DateValue, referenceDate?: DateValue) =>
     birthDate ? age(DateUtil.diffInYearsMonthsDays(birthDate, referenceDate || DateUtil.now())) : '',
   birthDateToAgeText: (birthDate: DateValue) =>

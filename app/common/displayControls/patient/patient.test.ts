@@ -67,7 +67,7 @@ it('heads a screen with the preferred number, and with the known name while the 
 it('writes values as people do', () => {
   expect([true, 'true', { display: 'Farmer' }, 0, null].map(value => attributeText(value))).toEqual([
     'Yes',
-    'true',
+    'Yes',
     'Farmer',
     '0',
     '',

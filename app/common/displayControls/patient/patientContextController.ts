@@ -31,12 +31,6 @@ export interface PatientContextSettings {
   readonly preferredIdentifier?: string
 }
 
-/** The server gives yes and no as texts. */
-const ANSWERS = new Map<unknown, boolean>([
-  ['true', true],
-  ['false', false],
-])
-
 /** Who the screen is about. Until its own answer has come it says what the screen knows already. */
 export class PatientContextController {
   readonly context: Load<PatientContextRecord>
@@ -82,7 +76,7 @@ export class PatientContextController {
   get facts(): string[] {
     const filters = patientFilters(this.services)
     const translate = (text: string) => this.services.$zanvikTranslate.translate(text)
-    const textOf = (value: unknown) => attributeText(ANSWERS.get(value) ?? value, translate)
+    const textOf = (value: unknown) => attributeText(value, translate)
     const { gender, birthdate } = this.context.value ?? this.inputs.patient
     const { additionalPatientIdentifiers, personAttributes, programAttributes } = this.context.value ?? {}
     const attributes = [...Object.entries(personAttributes ?? {}), ...Object.entries(programAttributes ?? {})]

@@ -8,9 +8,16 @@ export function booleanFilter<T>(value: T): T | 'Yes' | 'No' {
   return value ? 'Yes' : 'No'
 }
 
+/** The server gives yes and no as texts. */
+const ANSWERS = new Map<unknown, boolean>([
+  ['true', true],
+  ['false', false],
+])
+
 /** A coded answer is a record with a `display`. */
 export function attributeText(value: unknown, translate: (text: string) => string = String): string {
-  if (typeof value === 'boolean') return translate(booleanFilter(value) as string)
+  const answer = ANSWERS.get(value) ?? value
+  if (typeof answer === 'boolean') return translate(booleanFilter(answer) as string)
   return String((value as { readonly display?: unknown } | null)?.display ?? value ?? '')
 }
 

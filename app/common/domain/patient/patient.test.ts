@@ -32,6 +32,7 @@ it('shows a patient in one flat record, with every text escaped', () => {
     ageText: '33 <span> years </span>11<span> months </span>16<span> days </span>',
     genderText: '<span>Female &lt;b&gt;</span>',
     birthdate: new Date(1992, 2, 20),
+    registrationDate: new Date('2026-12-01T09:00:00Z'),
     identifier: 'ZAN1',
     image: expect.stringContaining('/patientImage?patientUuid=p1&'),
     address: { cityVillage: 'Rampur', countyDistrict: '' },

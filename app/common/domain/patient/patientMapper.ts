@@ -1,7 +1,7 @@
 import type { Translation } from '../../page/translation'
 import type { PatientRecord, PersonAddress, PersonAttribute, PersonRecord } from '../../records/patient'
 import { recordNames } from '../../util/constants/constants'
-import { calendarDay } from '../../util/dates/calendarDay'
+import { calendarDay, calendarDayText } from '../../util/dates/calendarDay'
 import { DateUtil } from '../../util/dates/dateUtil'
 import { escapeMarkup } from '../../util/text/escapeMarkup'
 import { ageParts, unitWord } from './ageParts'
@@ -74,10 +74,10 @@ export class PatientMapper {
     const { person } = patient
     const { givenName } = person.preferredName ?? {}
     const familyName = person.preferredName?.familyName ?? ''
-    const bloodGroup =
-      person.bloodGroup ||
-      standingAttributes(person).findLast(({ attributeType }) => attributeType.display === 'bloodGroup')?.display
-    const [birthdate, registrationDate] = [calendarDay(person.birthdate), calendarDay(person.personDateCreated)]
+    const bloodGroup = person.bloodGroup || this.bloodGroupOf(person)
+    const { dateCreated } = (person.auditInfo ?? {}) as { readonly dateCreated?: string }
+    const birthdate = calendarDay(person.birthdate)
+    const registrationDate = calendarDay(person.personDateCreated) ?? DateUtil.parse(dateCreated)
     return {
       uuid: patient.uuid,
       givenName,
@@ -120,21 +120,22 @@ export class PatientMapper {
     return parts.join('')
   }
 
+  /** What a device has saved names the type by its identifier alone. */
+  private bloodGroupOf(person: PersonRecord): unknown {
+    const type = this.patientConfig.personAttributeTypes?.find(({ name }) => name === 'bloodGroup')
+    const found = standingAttributes(person).findLast(
+      ({ attributeType }) => attributeType.display === 'bloodGroup' || attributeType.uuid === type?.uuid,
+    )
+    return found?.display ?? (found?.value as { readonly display?: string } | undefined)?.display ?? found?.value
+  }
+
   private mapAttributes(attributes: readonly PersonAttribute[]): Record<string, DisplayedAttribute> {
     const known = attributes.flatMap(({ attributeType, value }) => {
       const type = this.patientConfig.personAttributeTypes?.find(({ uuid }) => uuid === attributeType.uuid)
-      return type
-        ? [
-            [
-              type.name,
-              {
-                label: type.description,
-                value,
-                isDateField: type.format === recordNames.patientAttributeDateFieldFormat,
-              },
-            ] as const,
-          ]
-        : []
+      if (!type) return []
+      const isDateField = type.format === recordNames.patientAttributeDateFieldFormat
+      const shown = { label: type.description, value: isDateField ? calendarDayText(value) : value, isDateField }
+      return [[type.name, shown] as const]
     })
     return Object.fromEntries(known)
   }

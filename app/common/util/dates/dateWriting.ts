@@ -69,5 +69,8 @@ const EXACT_TEXT = /^\d{4}-\d{2}-\d{2}(T\d{2}:\d{2}:\d{2}\.\d{3}(Z|[+-]\d{2}:?\d
 
 /** For values that may be anything: only a text that is exactly a server's date is written as one. */
 export function formatDateInStrictMode<T>(value: T): T | string {
-  return typeof value === 'string' && EXACT_TEXT.test(value) ? (display(value, 'DD MMM YY') ?? value) : value
+  if (typeof value !== 'string' || !EXACT_TEXT.test(value)) return value
+  // What begins with the server's own midnight is a calendar day, in whatever time zone it is read.
+  const [day, time] = value.split('T')
+  return display(time?.startsWith('00:00:00.000') ? day : value, 'DD MMM YY') ?? value
 }
