@@ -1,6 +1,6 @@
 import type { ObservationRecord } from '../records/encounter'
 import { recordNames } from '../util/constants/constants'
-import { holdsValue } from './merge/observations/observationContent'
+import { holdsValue, standing } from './merge/observations/observationContent'
 
 type Members = readonly ObservationRecord[]
 
@@ -35,14 +35,19 @@ function withRange(group: ObservationRecord, members: Members, numeric: Observat
   }
 }
 
-function fold(group: ObservationRecord): void {
-  const members = (group.groupMembers ?? []).filter(({ voided }) => !voided)
-  const duration = ofClass(members, durationConceptClassName)
-  const numeric = ofType(members, 'Numeric')
-  const answers = members.filter(
+/** The member that answers. The others only say more about it. */
+export function answerOf({ groupMembers }: ObservationRecord): ObservationRecord | undefined {
+  const answers = standing(groupMembers ?? []).filter(
     ({ concept, value }) => !companions.includes(concept.conceptClass) && holdsValue(value),
   )
-  const answering = ofType(answers, 'Coded') ?? answers[0]
+  return ofType(answers, 'Coded') ?? answers[0]
+}
+
+function fold(group: ObservationRecord): void {
+  const members = standing(group.groupMembers ?? [])
+  const duration = ofClass(members, durationConceptClassName)
+  const numeric = ofType(members, 'Numeric')
+  const answering = answerOf(group)
   // A correction replaces the member that answers, or takes it away for the mark that nobody knows. What the group was
   // first saved with may still stand beside it.
   const unknown = !answering && ofClass(members, unknownConceptClassName)?.value === true

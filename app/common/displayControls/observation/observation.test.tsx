@@ -1,5 +1,6 @@
 import { fireEvent, screen } from '@testing-library/react'
 import { expect, it, vi } from 'vitest'
+import type { ObservationRecord } from '../../records/encounter'
 import { anObservation } from '../../records/testRecords'
 import { aClinic, child, longTerm, textsOf } from '../frame/testControls'
 import { LatestObs } from './LatestObs'
@@ -38,6 +39,33 @@ it.each(['chrome-app', 'android'] as const)(
     const { show } = await aClinic(platform)
     const { text } = await show(<LatestObs patientUuid={child.uuid} conceptNames={['Weight', 'Height']} />)
     expect(text).toMatch(/^Weight · \d\d \w{3} \d\d 10.4 kg Height · \d\d \w{3} \d\d 84 cm$/)
+  },
+)
+
+it.each(['chrome-app', 'android'] as const)(
+  'knows on %s a value with its details by the name of their group and by that of the answer',
+  async platform => {
+    const { page, show } = await aClinic(platform)
+    const part = (name: string, value: unknown, dataType: string, conceptClass = 'Misc') =>
+      anObservation(name, value, { concept: { uuid: name, name, conceptClass, dataType } })
+    const withDetails = (answer: ObservationRecord) => ({
+      ...part(`${answer.concept.name} Data`, null, 'N/A', 'Concept Details'),
+      groupMembers: [answer],
+    })
+    const values = [part('Illness Control', { name: 'Good' }, 'Coded'), part('Clinic Sugar', 120, 'Numeric')]
+    const review = { ...part('Chronic Care Review', null, 'N/A'), groupMembers: values.map(withDetails) }
+    await page.encounterService.create({ patientUuid: child.uuid, observations: [review] })
+    const textWith = async (config: object) =>
+      (await show(<ZanvikObservation patient={child} config={{ numberOfVisits: 1, ...config }} />)).text
+    const conceptNames = ['Chronic Care Review']
+    for (const name of ['Illness Control', 'Illness Control Data']) {
+      expect(await textWith({ conceptNames: [name] })).toMatch(/Good$/)
+      expect(await textWith({ conceptNames, obsIgnoreList: [name] })).toMatch(/Review Clinic Sugar 120$/)
+    }
+    for (const name of ['Clinic Sugar', 'Clinic Sugar Data']) {
+      expect(await textWith({ conceptNames: [name] })).toMatch(/120$/)
+      expect(await textWith({ conceptNames, obsIgnoreList: [name] })).toMatch(/Good$/)
+    }
   },
 )
 

@@ -35,7 +35,8 @@ export class ObservationsService extends ObservationQueries implements Observati
   async find(asked: ObservationQuery): Promise<Envelope<ObservationRecord[]>> {
     const { patientUuid, visitUuid, scope, numberOfVisits, patientProgramUuid } = asked
     const { obsIgnoreList, filterObsWithOrders } = asked
-    if (visitUuid && !asked.conceptNames?.length) return this.local.fetchObsForVisit({ patientUuid, visitUuid })
+    if (visitUuid && !asked.conceptNames?.length)
+      return this.local.fetchObsForVisit({ patientUuid, visitUuid, obsIgnoreList })
     const filters = {
       ...(obsIgnoreList && { obsIgnoreList }),
       ...(typeof filterObsWithOrders === 'boolean' && { filterObsWithOrders }),
@@ -48,7 +49,9 @@ export class ObservationsService extends ObservationQueries implements Observati
       this.local.visitsOf(asked),
     ])
     const { conceptNames, searched, unknown } = concepts
-    const { data } = await this.local.fetch({ ...query, visitUuids, conceptNames: searched }, concepts)
+    // A value with its details must bear the name by which it is to be left out.
+    const named = { ...concepts, conceptNames: [...conceptNames, ...(obsIgnoreList ?? [])] }
+    const { data } = await this.local.fetch({ ...query, visitUuids, conceptNames: searched }, named)
     const found = conceptNames.flatMap(name =>
       data.flatMap(observation => ofConcept(observation, name).map(each => withEncounter(each, observation))),
     )

@@ -1,4 +1,5 @@
-import { everyObservation } from '../../../domain/merge/observations/observationContent'
+import { answerOf } from '../../../domain/conceptDetails'
+import { everyObservation, isOneField } from '../../../domain/merge/observations/observationContent'
 import { ObservationMapper } from '../../../domain/observationMapper'
 import type { StoredObservation } from '../../../offline/store/localStore'
 import { type StoreChoice, storeOf } from '../../../offline/store/storeOf'
@@ -24,6 +25,7 @@ interface ObservationQuery extends AskedVisits {
 interface OfVisit {
   readonly patientUuid: string
   readonly visitUuid: string
+  readonly obsIgnoreList?: readonly string[] | null
 }
 
 const unsentOf = ({ encounters }: CountedVisit) => encounters.filter(({ visitUuid }) => !visitUuid)
@@ -35,8 +37,6 @@ interface Asked {
   /** As far as they are stored, by name. */
   readonly uuids: Readonly<Record<string, string>>
 }
-
-const NOTHING: Asked = { conceptNames: [], uuids: {} }
 
 /** The observations that are kept on the device, with their details folded into the values that are shown. */
 export class OfflineObservationsServiceStrategy {
@@ -92,14 +92,15 @@ export class OfflineObservationsServiceStrategy {
   }
 
   /** The store doesn't add to a visit what is not sent yet. */
-  async fetchObsForVisit({ patientUuid, visitUuid }: OfVisit): Promise<Answer> {
+  async fetchObsForVisit({ patientUuid, visitUuid, obsIgnoreList }: OfVisit): Promise<Answer> {
     const store = storeOf(this.services)
     const rows = await store.getObservationsForVisit(visitUuid)
     const visits = await this.countedVisits(patientUuid)
     const unsent = visits.filter(({ uuid }) => uuid === visitUuid).flatMap(unsentOf)
     const whole = await Promise.all(unsent.map(({ encounterUuid }) => store.getEncounterByEncounterUuid(encounterUuid)))
     const standing = whole.flatMap(each => each?.encounter.observations ?? []).filter(({ voided }) => !voided)
-    return this.folded([...standing.map(observation => ({ observation })), ...rows])
+    const named = { conceptNames: obsIgnoreList ?? [], uuids: {} }
+    return this.folded([...standing.map(observation => ({ observation })), ...rows], named)
   }
 
   /** Their encounters come without the observations, of which a patient in long-term care has thousands. */
@@ -114,16 +115,19 @@ export class OfflineObservationsServiceStrategy {
 
   /**
    * A value with its details takes another name than that of its group, and may be a row of its own. Whoever asks for it
-   * by the name of the group finds it there, and so does whoever asks by a name that the concept was given later.
+   * by the name of the group or of its answer finds it there, and so does whoever asks by a name that the concept was
+   * given later.
    */
-  private folded(rows: readonly StoredObservation[], { conceptNames, uuids }: Asked = NOTHING): Answer {
+  private folded(rows: readonly StoredObservation[], { conceptNames, uuids }: Asked): Answer {
     const data = rows.map(({ observation }) => observation)
     // The server has not given the concept its short name yet, by which the field was labelled.
     for (const { concept, label } of everyObservation(data))
       if (label && !concept.shortName) Object.assign(concept, { shortName: label })
+    const nameAsked = ({ concept }: ObservationRecord) =>
+      conceptNames.find(asked => asked === concept.name || uuids[asked] === concept.uuid)
     const named = everyObservation(data).flatMap(observation => {
-      const { concept } = observation
-      const name = conceptNames.find(asked => asked === concept.name || uuids[asked] === concept.uuid)
+      const answer = isOneField(observation) ? answerOf(observation) : undefined
+      const name = nameAsked(observation) ?? (answer && nameAsked(answer))
       return name ? [{ observation, name }] : []
     })
     this.mapper.preProcessObs({ concept: { uuid: '' }, groupMembers: data })
