@@ -1,4 +1,5 @@
-import type { ComponentType } from 'react'
+import { type ComponentType, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
 import type { DiseaseTemplate } from '../../domain/diseaseTemplates/diseaseTemplate'
 import type { PatientDisplayRecord } from '../../domain/patient/patientMapper'
 import type { VisitHistory } from '../../domain/visits/visitHistory'
@@ -56,8 +57,20 @@ function Area({ views, isDashboardPrinting, ...inputs }: AreaProps & { section: 
   )
 }
 
-function Row({ group, ...shared }: AreaProps & { group: readonly Section[] }) {
-  const areas = group.map(section => <Area key={shared.dashboard.placeOf(section)} section={section} {...shared} />)
+/** Takes in a section that has been drawn already, with all that is open or entered there. */
+function Slot({ holder }: { holder: HTMLElement }) {
+  const slot = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => slot.current?.append(holder), [holder])
+  return <div ref={slot} className="dashboard-slot" />
+}
+
+interface RowProps {
+  group: readonly Section[]
+  slotOf: (section: Section) => ReactNode
+}
+
+function Row({ group, slotOf }: RowProps) {
+  const areas = group.map(slotOf)
   if (isFullPageSection(group[0])) return areas
   if (containsThreeFourthPageSection(group)) return <div className="dashboard-row">{areas}</div>
   return (
@@ -68,9 +81,23 @@ function Row({ group, ...shared }: AreaProps & { group: readonly Section[] }) {
   )
 }
 
-/** Lays out the rows of a dashboard, and shows each section in an area of its own. */
+/**
+ * Lays out the rows of a dashboard, and shows each section in an area of its own. A disease template that comes late pushes
+ * others into another column or row: they move there as they are.
+ */
 export function DashboardWidget({ sectionGroups, ...shared }: DashboardProps) {
-  return sectionGroups.map(
-    group => group[0] && <Row key={shared.dashboard.placeOf(group[0])} group={group} {...shared} />,
+  const [holders] = useState<HTMLElement[]>([])
+  const placeOf = (section: Section) => shared.dashboard.placeOf(section)
+  const holderOf = (place: number) =>
+    (holders[place] ??= Object.assign(document.createElement('div'), { className: 'dashboard-slot' }))
+  const slotOf = (section: Section) => <Slot key={placeOf(section)} holder={holderOf(placeOf(section))} />
+  return (
+    <>
+      {sectionGroups.map(group => group[0] && <Row key={placeOf(group[0])} group={group} slotOf={slotOf} />)}
+      {sectionGroups.flat().map(section => {
+        const place = placeOf(section)
+        return createPortal(<Area section={section} {...shared} />, holderOf(place), String(place))
+      })}
+    </>
   )
 }

@@ -82,3 +82,18 @@ it('splits columns alike at every drawing, keeps a failure in its area, and adds
   rerender(drawn(true))
   expect(columns()).toEqual(['AB', '!!P'])
 })
+
+it('moves a section as it is when a disease template comes late and pushes it aside', () => {
+  const template = { type: 'diseaseTemplate', templateName: 'Asthma', displayOrder: 1 }
+  const dashboard = Dashboard.create({ sections: [template, { type: 'entry', displayOrder: 2 }] })
+  const views = { diseaseTemplate: () => 'Asthma', entry: () => <input /> }
+  const drawn = (templates: DiseaseTemplate[]) => {
+    const inputs = { dashboard, views, sectionGroups: dashboard.getSections(templates) }
+    return <DashboardWidget {...(inputs as unknown as Parameters<typeof DashboardWidget>[0])} />
+  }
+  const { container, rerender } = render(drawn([]))
+  const [left, entry] = [container.querySelector('.dashboard-columns > div'), container.querySelector('input')]
+  expect(left?.contains(entry)).toBe(true)
+  rerender(drawn([new DiseaseTemplate({ name: 'Asthma' }, [new ObservationTemplate({ name: 'Check' }, null)])]))
+  expect(container.querySelector('.dashboard-columns > div + div')?.contains(entry)).toBe(true)
+})

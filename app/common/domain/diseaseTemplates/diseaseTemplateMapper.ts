@@ -1,4 +1,5 @@
 import type { ObservationRecord } from '../../records/encounter'
+import { groupBy } from '../../util/groupBy'
 import { type ConceptDisplays, ObservationMapper } from '../obs/observationMapper'
 import { DiseaseTemplate, ObservationTemplate, type TemplateConcept } from './diseaseTemplate'
 
@@ -25,11 +26,15 @@ export class DiseaseTemplateMapper {
     )
   }
 
-  private mapTemplate(template: ServerObservationTemplate): ObservationTemplate {
-    const isGrid = this.allConceptsConfig[template.concept.name]?.grid
-    const shown = isGrid ? [] : this.observationMapper.map(template.zanvikObservations ?? [], this.allConceptsConfig)
-    const mapped = new ObservationTemplate(template.concept, template.visitStartDate, shown)
-    if (isGrid) mapped.value = this.observationMapper.getGridObservationDisplayValue(template)
-    return mapped
+  private mapTemplate({ concept, visitStartDate, zanvikObservations }: ServerObservationTemplate): ObservationTemplate {
+    const records = zanvikObservations ?? []
+    if (this.allConceptsConfig[concept.name]?.grid) {
+      const members = records.flatMap(each => (each.groupMembers?.length ? each.groupMembers : each))
+      const value = this.observationMapper.getGridObservationDisplayValue({ zanvikObservations: members })
+      return Object.assign(new ObservationTemplate(concept, visitStartDate), { value })
+    }
+    const ofEncounters = [...groupBy(records, ({ encounterDateTime }) => encounterDateTime).values()]
+    const shown = ofEncounters.flatMap(each => this.observationMapper.map(each, this.allConceptsConfig))
+    return new ObservationTemplate(concept, visitStartDate, shown)
   }
 }
