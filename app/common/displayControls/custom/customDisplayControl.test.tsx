@@ -26,3 +26,18 @@ it('markup may place the form that corrects what an encounter holds', async () =
   await waitFor(() => expect(page.navigation.go).toHaveBeenCalled())
   expect(JSON.stringify(server.journal.sentTo('zanvikencounter').at(-1)?.body)).toContain('"value":1.2')
 })
+
+it.each([
+  [
+    'obs-to-obs-flow-sheet',
+    { templateName: 'Chronic Care Review' },
+    '/flowSheet',
+    { conceptSet: ['Chronic Care Review'] },
+  ],
+  ['chronic-treatment-chart', { drugs: ['Metformin'] }, '/regimen', { drugs: ['Metformin'] }],
+])('markup gives %s its settings as a dashboard does', async (name, dashboardConfig, path, query) => {
+  const { asked, show } = await aClinic('online')
+  const template = `<${name} patient="patient" section='${JSON.stringify({ dashboardConfig })}'></${name}>`
+  await show(<CustomDisplayControl config={{ template }} patient={longTerm} />)
+  expect(asked(path).at(-1)?.query).toMatchObject(query)
+})

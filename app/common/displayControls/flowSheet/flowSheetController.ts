@@ -4,12 +4,14 @@ import type { Titled } from '../../i18n/titleTranslate'
 import { Load } from '../../page/load/load'
 import type { ObservationRecord } from '../../records/encounter'
 import { known } from '../../util/calls/notOnDevice'
+import { pause } from '../../util/calls/pause'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import { diagnosticLog } from '../../util/diagnosticLog'
 import type { EditInputs } from '../editObservation/editObservationController'
 import { abbreviationOf, type MappedConcept, type TemplateConcept, templateName } from '../frame/conceptNames'
 import { conceptDisplays, type Uses } from '../frame/services'
 import { sameName } from '../observation/displayEntries'
+import { PATIENCE } from '../observation/listedEntries'
 
 export interface FlowSheetConfig {
   readonly templateName?: string
@@ -62,7 +64,7 @@ export const MONTH = 'Month'
 
 export class FlowSheetController {
   readonly sheet = new Load(
-    async () => (await Promise.all([this.fetchSheet(), this.fetchTemplateName()]))[0],
+    async () => (await Promise.all([this.fetchSheet(), Promise.race([this.fetchTemplateName(), pause(PATIENCE)])]))[0],
     ({ rows }) => !rows.length,
   )
   private conceptDisplayName = ''
@@ -77,7 +79,8 @@ export class FlowSheetController {
 
   get config(): FlowSheetConfig {
     const { isOnDashboard, section } = this.inputs
-    return (isOnDashboard ? section.dashboardConfig : section.expandedViewConfig) ?? {}
+    // Markup that places the control by itself names only the first.
+    return (isOnDashboard ? undefined : section.expandedViewConfig) ?? section.dashboardConfig ?? {}
   }
 
   get concepts() {

@@ -14,7 +14,7 @@ type Entries = readonly { readonly id: number; readonly name: string }[]
 const IS_NUMBER = /^\d+$/
 
 /** How long findings wait for names, in milliseconds: a weak network often neither answers nor refuses. */
-const PATIENCE = 3000
+export const PATIENCE = 3000
 
 /** A form records a place or a provider by its number in a list of the server. */
 const isListed = ({ concept, formFieldPath, value }: ObservationRecord) =>

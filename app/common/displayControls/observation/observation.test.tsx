@@ -1,8 +1,9 @@
-import { fireEvent, screen } from '@testing-library/react'
+import { fireEvent, screen, waitFor } from '@testing-library/react'
 import { expect, it, vi } from 'vitest'
 import type { ObservationRecord } from '../../records/encounter'
 import { anObservation } from '../../records/testRecords'
-import { aClinic, child, longTerm, textsOf } from '../frame/testControls'
+import { ObsToObsFlowSheet } from '../flowSheet/ObsToObsFlowSheet'
+import { aClinic, child, longTerm, textOf, textsOf } from '../frame/testControls'
 import { LatestObs } from './LatestObs'
 import { ZanvikObservation } from './ZanvikObservation'
 
@@ -136,6 +137,23 @@ it('names the places and people that a form has recorded by their numbers, and s
   expect((await show(control)).text).toMatch(/Planned for OPD/)
 })
 
+it('shows findings although the server still owes what only arranges or names them, and then arranges them', async () => {
+  const { server, show } = await aClinic('online')
+  const [answer] = ['*/form*', '*/concept*'].map(owed => server.faults.hold(owed))
+  const pulse = anObservation('Pulse', 71, { formFieldPath: 'Triage.2/1-0' })
+  const began = performance.now()
+  const { text } = await show(
+    <>
+      <ZanvikObservation patient={longTerm} observations={[pulse]} />
+      <ObsToObsFlowSheet patient={longTerm} section={{ dashboardConfig: { templateName: 'Chronic Care Review' } }} />
+    </>,
+  )
+  expect(text).toMatch(/Triage Pulse 71 .*Heel/)
+  expect(performance.now() - began).toBeLessThan(8000)
+  answer?.()
+  await waitFor(() => expect(textOf(document.body)).toContain('Triage Measured Pulse 71'))
+})
+
 it('leaves open what somebody has opened when a synchronisation has brought something', async () => {
   const { page, settled, show } = await aClinic('chrome-app')
   const config = { conceptNames: ['Chronic Care Review', 'Pulse'], numberOfVisits: 2 }
@@ -150,11 +168,11 @@ it('leaves open what somebody has opened when a synchronisation has brought some
 
 it('names the concept of each group where groups follow the concepts', async () => {
   const { show } = await aClinic('online')
-  const config = { conceptNames: ['Pulse', 'Temperature'], persistOrderOfConcepts: true }
+  const config = { conceptNames: ['Temperature', 'Pulse'], persistOrderOfConcepts: true }
   await show(<ZanvikObservation patient={longTerm} config={config} />)
   expect(textsOf('.fold-head')).toEqual([
-    expect.stringMatching(/^\d\d .* · Pulse$/),
     expect.stringMatching(/^\d\d .* · Temperature$/),
+    expect.stringMatching(/^\d\d .* · Pulse$/),
   ])
 })
 

@@ -1,13 +1,15 @@
 import type { DisplayEntry } from '../../domain/obs/observation'
+import { DEFAULT_PATIENCE } from '../../page/http/http'
 import { Load } from '../../page/load/load'
 import type { ObservationRecord } from '../../records/encounter'
 import { known } from '../../util/calls/notOnDevice'
+import { pause } from '../../util/calls/pause'
 import type { Details } from '../frame/ControlCard'
 import { conceptDisplays, type Uses } from '../frame/services'
 import { displayEntries, inScope, leaveOut, sameName } from './displayEntries'
 import { type FormSource, formHierarchyService } from './formHierarchyService'
 import { GroupingFunctions } from './groupingFunctions'
-import { withListedNames } from './listedEntries'
+import { PATIENCE, withListedNames } from './listedEntries'
 
 export interface ObservationConfig {
   readonly observationUuid?: string
@@ -38,14 +40,21 @@ export interface ObservationInputs {
   readonly details?: Details
 }
 
+type Services = FormSource &
+  Uses<'$zanvikTranslate' | 'appService' | 'constants' | 'http' | 'observationsService' | 'session'>
+
+const NO_FORMS: FormSource['formService'] = {
+  getAllForms: async () => ({ data: [] }),
+  getFormDetail: async () => ({ data: null }),
+}
+
 export class ObservationController {
   readonly groups = new Load(() => this.loadGroups())
   readonly concepts
   private found: readonly DisplayEntry[] = []
 
   constructor(
-    private readonly services: Uses<'$zanvikTranslate' | 'appService' | 'constants' | 'http' | 'observationsService'> &
-      FormSource,
+    private readonly services: Services,
     readonly inputs: ObservationInputs,
   ) {
     const { conceptNames } = this.config
@@ -66,16 +75,36 @@ export class ObservationController {
       : (numberOfVisits ?? 1)
   }
 
+  /**
+   * Findings don't wait long for their forms, which arrange them later. On paper they do: without the name of a section it
+   * would not say which eye is meant.
+   */
   private async loadGroups() {
+    const records = this.inputs.observations ?? (await this.fetch())
+    const whole = this.groupsOf(records, this.services)
+    const isLate = pause(this.services.session.isBeingPrinted ? DEFAULT_PATIENCE : PATIENCE).then(() => true)
+    if (!(await Promise.race([whole.then(() => false), isLate]))) return whole
+    const first = await this.groupsOf(records, Object.create(this.services, { formService: { value: NO_FORMS } }))
+    void whole.then(arranged => {
+      if (this.groups.value === first) this.groups.value = arranged
+    })
+    return first
+  }
+
+  private async groupsOf(records: readonly ObservationRecord[], services: Services) {
     const { conceptNames, persistOrderOfConcepts } = this.config
-    const records = await withListedNames(this.services, this.inputs.observations ?? (await this.fetch()))
-    const entries = displayEntries(records, conceptDisplays(this.services)).filter(
+    const named = await withListedNames(services, records)
+    const entries = displayEntries(named, conceptDisplays(services)).filter(
       ({ concept }) => !conceptNames?.length || conceptNames.some(name => sameName(name, concept.name)),
     )
     const { groupByEncounterDate, persistOrderOfConceptNames } = GroupingFunctions
     this.found = entries
-    const groups = persistOrderOfConcepts ? persistOrderOfConceptNames(entries) : groupByEncounterDate(entries)
-    return formHierarchyService.build(this.services, groups)
+    const placeOf = ({ concept }: DisplayEntry) => conceptNames?.findIndex(name => sameName(name, concept.name)) ?? 0
+    // A server answers visit by visit.
+    const groups = persistOrderOfConcepts
+      ? persistOrderOfConceptNames(entries.toSorted((a, b) => placeOf(a) - placeOf(b)))
+      : groupByEncounterDate(entries)
+    return formHierarchyService.build(services, groups)
   }
 
   private async fetch(): Promise<readonly ObservationRecord[]> {
@@ -96,11 +125,11 @@ export class ObservationController {
   private ask() {
     const { observationsService: source } = this.services
     const { patient, visitUuid, enrollment } = this.inputs
-    const { observationUuid, encounterUuid, conceptNames = [], scope, obsIgnoreList } = this.config
+    const { observationUuid, encounterUuid, conceptNames = [], scope } = this.config
     if (observationUuid) return source.getByUuid(observationUuid)
     if (encounterUuid) return source.fetchForEncounter(encounterUuid, conceptNames)
     if (enrollment) return source.fetchForPatientProgram(enrollment, conceptNames, scope)
     const range = { visitUuid, numberOfVisits: this.latestVisits, scope }
-    return source.find({ patientUuid: patient.uuid, conceptNames, ...range, obsIgnoreList })
+    return source.find({ patientUuid: patient.uuid, conceptNames, ...range, obsIgnoreList: this.ignored })
   }
 }

@@ -61,6 +61,7 @@ export class RegimenController {
 
   private get config(): RegimenConfig | undefined {
     const { section, isOnDashboard } = this.inputs
-    return isOnDashboard ? section.dashboardConfig : section.expandedViewConfig
+    // Markup that places the control by itself names only the first.
+    return (isOnDashboard ? undefined : section.expandedViewConfig) ?? section.dashboardConfig
   }
 }
