@@ -36,14 +36,16 @@ function useOffers<T extends object>(props: SelectProps<T>) {
   const address = asynchronous && isSearched && isAwake ? optionsUrl + encodeURIComponent(text) : undefined
   const found = useServerSearch<T>(address, Boolean(props.cache))
   const given = isSearched ? (props.options ?? []) : []
-  return { records: asynchronous ? found : given, text, setText, isSearched, wake: () => setAwake(true) }
+  const records = (asynchronous ? found : given) ?? []
+  const isAwaited = address !== undefined && !found
+  return { records, isAwaited, text, setText, isSearched, wake: () => setAwake(true) }
 }
 
 /** A select for hosts and for the designer: it stands in no form, and keeps its own choice. */
 export function AutoComplete<T extends object>(props: SelectProps<T>) {
   const { asynchronous = true, labelKey = 'display', valueKey = 'uuid', multiSelect, filterOptions } = props
   const { value, hasErrors, choose } = useOwnChoice(props)
-  const { records, text, setText, isSearched, wake } = useOffers(props)
+  const { records, isAwaited, text, setText, isSearched, wake } = useOffers(props)
   const held = [value ?? []].flat() as T[]
   useImperativeHandle(props.ref, () => ({ getValue: () => held }))
 
@@ -67,6 +69,7 @@ export function AutoComplete<T extends object>(props: SelectProps<T>) {
       // The server also finds by names that it doesn't show.
       options={asynchronous || filterOptions ? offered : matching(offered, text)}
       isSearched={isSearched}
+      isAwaited={isAwaited}
       onSearch={setText}
       input={{ onFocus: wake }}
     />

@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react'
 import { useSurroundings } from '../formContext'
 
-/** What the server lists at an address; nothing without an address or an answer. */
-export function useServerSearch<T>(address: string | undefined, cache: boolean): readonly T[] {
+/** What the server lists at an address. Nothing without one, and until it answers. */
+export function useServerSearch<T>(address: string | undefined, cache: boolean): readonly T[] | undefined {
   const { getResults } = useSurroundings()
   const [kept] = useState(() => new Map<string, readonly T[]>())
-  const [found, setFound] = useState<readonly T[]>([])
+  const [found, setFound] = useState<readonly T[]>()
   useEffect(() => {
     if (address === undefined) return
     let isWanted = true
@@ -18,7 +18,7 @@ export function useServerSearch<T>(address: string | undefined, cache: boolean):
     search().then(show, () => show([]))
     return () => {
       isWanted = false
-      setFound([])
+      setFound(undefined)
     }
   }, [address, cache, getResults, kept])
   return found

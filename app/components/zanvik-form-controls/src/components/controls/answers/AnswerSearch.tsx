@@ -33,11 +33,22 @@ interface SearchProps<T> extends PresentationProps<T> {
 }
 
 export function Search<T>(props: SearchProps<T>) {
-  const { options, chosen, multiSelect, enabled, hasErrors, autoFocus, onValueChange, isSearched, onSearch, input } =
-    props
+  const {
+    options,
+    chosen,
+    multiSelect,
+    enabled,
+    hasErrors,
+    autoFocus,
+    onValueChange,
+    isSearched,
+    isAwaited,
+    onSearch,
+    input,
+  } = props
   const { translate } = useSurroundings()
   const removeLabel = useRemoveLabel()
-  const nothingFound = translate(isSearched ? texts.noResults : texts.typeToSearch)
+  const nothingFound = isAwaited ? undefined : translate(isSearched ? texts.noResults : texts.typeToSearch)
   const shared = { ...input, autoFocus, options, nothingFound, disabled: !enabled, onSearch }
   const choose = (option: Option<T> | null) => {
     onSearch('')

@@ -39,9 +39,11 @@ export function ServerList(props: ServerListProps) {
   const { url, failure, metadata, value, enabled, hasErrors, onChange } = props
   const { labelKey = 'name', valueKey = 'id', autofocus } = props
   const { getResults, showNotification, translate } = useForm()
-  const [entries, setEntries] = useState<readonly Entry[]>([])
+  const [answered, setEntries] = useState<readonly Entry[]>()
   const [hasFailed, setFailed] = useState(false)
   const [opened] = useState(value)
+  const entries = answered ?? []
+  const isAwaited = !answered && !hasFailed
   const { style } = metadata.properties
   const fetchEntries = () => {
     setFailed(false)
@@ -55,7 +57,7 @@ export function ServerList(props: ServerListProps) {
   const Presentation: ComponentType<PresentationProps> = style === 'autocomplete' ? AnswerSearch : AnswerList
   const unnamed = [...new Set([opened, value].map(numberOf))]
     .filter(id => !Number.isNaN(id) && !entries.some(entry => entry.id === id))
-    .map(id => ({ id, [labelKey]: fill(translate(texts.unnamedEntry), { number: id }) }))
+    .map(id => ({ id, [labelKey]: isAwaited ? '…' : fill(translate(texts.unnamedEntry), { number: id }) }))
   const offered: readonly Entry[] = [...unnamed, ...entries]
   const options = offered.map(entry => ({ value: entry[valueKey] ?? entry.id, label: String(entry[labelKey] ?? '') }))
   const stored = offered.findIndex(({ id }) => id === numberOf(value))
@@ -63,6 +65,7 @@ export function ServerList(props: ServerListProps) {
     <>
       <Presentation
         options={options}
+        isAwaited={isAwaited}
         chosen={stored < 0 ? [] : options.slice(stored, stored + 1)}
         enabled={enabled}
         hasErrors={hasErrors}

@@ -15,6 +15,8 @@ export interface PresentationProps<T = unknown> {
   readonly hasErrors: boolean
   /** Takes the focus as it comes into view. */
   readonly autoFocus?: boolean
+  /** The options are still on their way. */
+  readonly isAwaited?: boolean
   readonly onValueChange: (chosen: readonly Option<T>[], told?: Told) => void
   /** The instance that is answered; a list of the server's is shown without. */
   readonly record?: ControlRecord
