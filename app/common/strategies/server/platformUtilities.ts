@@ -13,6 +13,9 @@ export class DateTimeFormatter {
   getDateWithoutTime = DateUtil.getDateWithoutTime
 }
 
+/** All of which a person would be told, or for which a new login would be asked. */
+const UNNOTICED = [400, 401, 403, 404, 405, 409, 500]
+
 /** Sends reports of exceptions to the server that the page came from. */
 export class LoggingService {
   constructor(private readonly services: { readonly http: Http }) {}
@@ -20,7 +23,7 @@ export class LoggingService {
   log(errorDetails: object): void {
     const headers = { 'Content-Type': 'application/json' }
     // Nobody can do anything about a report that doesn't arrive.
-    this.services.http.post('/log', errorDetails, { headers }).catch(() => undefined)
+    this.services.http.post('/log', errorDetails, { headers, expected: UNNOTICED }).catch(() => undefined)
   }
 }
 
