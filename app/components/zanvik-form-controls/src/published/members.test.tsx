@@ -148,6 +148,20 @@ describe('a control outside of any form', () => {
     expect(onChange.mock.calls).toEqual(told)
   })
 
+  it.each([
+    ['TextBox', 'onChange'],
+    ['DropDown', 'onValueChange'],
+  ])('%s tells what is missing whenever the page begins to check its form', (name, listener) => {
+    const told = vi.fn()
+    const props = { ...value, options, [listener]: told }
+    const { rerender } = draw(name, props)
+    for (const validateForm of [true, false, true]) {
+      told.mockClear()
+      rerender(createElement(Reflect.get(members, name) as ComponentType<object>, { ...props, validateForm } as object))
+    }
+    expect(told.mock.calls).toEqual([[undefined, [error('mandatory')]]])
+  })
+
   it('a picture asks once for room for the next, silently when it was stored before', () => {
     const onControlAdd = vi.fn()
     const props = { ...value, value: '100/arm.png', addMore: true, onControlAdd }

@@ -28,6 +28,10 @@ export function useReports(
       if (isDue) report(record, isFirst)
     }
   })
+  // Whenever the page begins to check its form, every control counts as just shown.
+  useEffect(() => {
+    if (validateForm) told.current.clear()
+  }, [validateForm])
   useEffect(() => tell())
 }
 

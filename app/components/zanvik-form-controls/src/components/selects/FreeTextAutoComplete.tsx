@@ -9,7 +9,7 @@ type Choice = Option | readonly Option[] | null
 interface FreeTextProps {
   readonly options: readonly Option[]
   /** Taken at first, and with each new list of options. */
-  readonly value?: string
+  readonly value?: string | Choice
   readonly onChange: (value: Choice, type?: string, translationKey?: string, locale?: string) => void
   readonly multi?: boolean
   readonly clearable?: boolean
@@ -22,8 +22,12 @@ interface FreeTextProps {
 }
 
 /** The option that a text stands for: a known one, or one of the person's own. */
-const optionFor = (options: readonly Option[], text: string | undefined): Option[] =>
-  text ? [options.find(({ value, label }) => value === text || label === text) ?? { value: text, label: text }] : []
+const optionFor = (options: readonly Option[], text: string | Choice | undefined): Option[] => {
+  if (typeof text === 'object') return [text ?? []].flat()
+  return text
+    ? [options.find(({ value, label }) => value === text || label === text) ?? { value: text, label: text }]
+    : []
+}
 
 /** Texts of the person's own, with known ones on offer. */
 export function FreeTextAutoComplete({ options, value, onChange, multi, ...props }: FreeTextProps) {

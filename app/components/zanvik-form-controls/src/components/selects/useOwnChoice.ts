@@ -33,13 +33,13 @@ export function useOwnChoice<V>(
   const hasErrors = own.isMarked && errorsOf(own.value).length > 0
 
   const isShown = useRef(false)
-  const report = useEffectEvent((_content: string | undefined) => {
+  const report = useEffectEvent((_content: string) => {
     const isDue = hasErrors || (!isShown.current && (value !== undefined || validateForm))
     isShown.current = true
     if (isDue) onValueChange?.(value, errorsOf(value))
   })
   // By content: a host may make the same value anew whenever it draws, also in answer to this report.
-  const content = JSON.stringify(value)
+  const content = JSON.stringify([value, validateForm])
   useEffect(() => report(content), [content])
 
   const choose = (chosen: V | undefined) => {

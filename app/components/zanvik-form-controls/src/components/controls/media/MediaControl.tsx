@@ -1,4 +1,4 @@
-import { type ChangeEvent, type ReactNode, useState } from 'react'
+import { type ChangeEvent, type ReactNode, useId, useState } from 'react'
 import { classNames } from '../../../../../../common/ui/classNames'
 import { useFieldLinks } from '../../../../../../common/ui/Field'
 import { Icon } from '../../../../../../common/ui/Icon'
@@ -43,7 +43,8 @@ export function MediaControl(props: MediaControlProps) {
   const { documentUrl, showNotification, translate } = useForm()
   const { loading, upload, cancel } = useUpload(onChange)
   const [missing, setMissing] = useState<string>()
-  const links = useFieldLinks()
+  // A page may show the control without a field around it.
+  const links = { id: useId(), ...useFieldLinks() }
   const path = typeof value === 'string' ? value : ''
   const choose = ({ target }: ChangeEvent<HTMLInputElement>) => {
     const [file] = target.files ?? []
