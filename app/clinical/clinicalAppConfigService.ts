@@ -3,7 +3,6 @@ import type { AppService } from '../common/appFramework/appService'
 import type { ConfigContent } from '../common/appFramework/configFiles'
 import type { Extension } from '../common/appFramework/extension'
 import type { ConceptDisplays } from '../common/domain/obs/observationMapper'
-import { type QueryValue, withQuery } from '../common/page/http/http'
 import type { Navigation } from '../common/page/routing/navigation'
 import type { Constants } from '../common/util/constants/constants'
 import type { ClinicalParameters } from './clinicalParameters'
@@ -62,17 +61,11 @@ export class ClinicalAppConfigService {
 
   /** The route of the default board. Without one it is the summary, or for whoever may not open that the first board. */
   getConsultationBoardLink(): string {
-    const { urlHelper } = this.services
+    const { parameters } = this
     const boards = this.getAllConsultationBoards()
     const board = boards.find(one => one.default) ?? (this.mayOpenSummary() ? undefined : boards[0])
-    const path = board ? `${urlHelper.getPatientUrl()}/${board.url ?? ''}` : urlHelper.getConsultationUrl()
-    const { programUuid, enrollment, dateEnrolled, dateCompleted } = this.parameters
-    return withQuery(urlHelper.routeOf(path), {
-      ...(programUuid
-        ? { programUuid, enrollment, dateEnrolled, dateCompleted }
-        : board && { encounterUuid: 'active' }),
-      ...(board?.extensionParams as Readonly<Record<string, QueryValue>> | undefined),
-    })
+    const encounterUuid = board && !parameters.programUuid ? 'active' : undefined
+    return this.services.urlHelper.boardRoute(board ?? { url: 'consultation' }, { ...parameters, encounterUuid })
   }
 
   value<T>(name: string): T | undefined {

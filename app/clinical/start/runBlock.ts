@@ -8,7 +8,7 @@ import { NotOnDevice } from '../../common/util/calls/notOnDevice'
 import { CONSULTATION_BOARDS } from '../clinicalAppConfigService'
 import type { ClinicalServices } from '../clinicalServices'
 import { ClinicalConstants } from '../constants'
-import { boardAddress, isBoard, OWN_PARAMETERS } from '../consultation/header/boards'
+import { isBoard, OWN_PARAMETERS } from '../consultation/header/boards'
 import { patientsLink } from '../header/backLinks'
 import { SEARCH } from '../routing'
 import { NotOpened } from './notOpened'
@@ -58,7 +58,7 @@ export function runBlock(services: ClinicalServices): void {
     namesFile: move => isBoard(move.to().name) && move.params().configName !== ClinicalConstants.defaultExtensionName,
     routeOf: extension =>
       extension.extensionPointId === CONSULTATION_BOARDS
-        ? boardAddress(services.urlHelper, extension, { patientUuid: 'any' })
+        ? services.urlHelper.boardRoute(extension, { patientUuid: 'any' })
         : undefined,
   })
   const leavePatient = (move: Transition) => {

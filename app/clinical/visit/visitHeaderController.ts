@@ -1,4 +1,4 @@
-import { type QueryValue, withQuery } from '../../common/page/http/http'
+import type { Extension } from '../../common/appFramework/extension'
 import type { ClinicalServices } from '../clinicalServices'
 import type { PatientInputs } from '../start/patientInitialization'
 
@@ -29,15 +29,11 @@ export class VisitHeaderController {
   openConsultation({ inNewWindow = false } = {}): void {
     const { clinicalController, navigation } = this.services
     clinicalController.collapseControlPanel()
-    navigation.follow(this.addressOf(this.firstBoard?.url, this.firstBoard?.extensionParams), { inNewWindow })
+    navigation.follow(this.addressOf(this.firstBoard), { inNewWindow })
   }
 
   /** With the encounter and the enrolment of this page: without them the consultation would be made anew. */
-  private addressOf(board?: string, boardParameters: object = {}): string {
-    const { navigation, urlHelper } = this.services
-    const { encounterUuid, programUuid, enrollment } = navigation.parameters
-    const route = urlHelper.routeOf([urlHelper.getPatientUrl(), board].filter(Boolean).join('/'))
-    const query = { encounterUuid, programUuid, enrollment, ...boardParameters } as Record<string, QueryValue>
-    return `#${withQuery(route, query)}`
+  private addressOf(board: Extension = {}): string {
+    return `#${this.services.urlHelper.boardRoute(board)}`
   }
 }

@@ -11,7 +11,6 @@ import { known } from '../../../common/util/calls/notOnDevice'
 import { DateUtil } from '../../../common/util/dates/dateUtil'
 import { isolated } from '../../../common/util/text/text'
 import type { ClinicalServices } from '../../clinicalServices'
-import { boardAddress } from '../header/boards'
 import type { ConsultationInputs } from '../header/consultationController'
 
 const HOME = '../home/index.html'
@@ -67,7 +66,7 @@ export class ControlPanelController {
   /** In the enrolment that is open: without it the consultation would be made anew. */
   getDashboardLink(): string {
     const { clinicalController, urlHelper } = this.services
-    return `#${boardAddress(urlHelper, {}, { ...clinicalController.parameters, encounterUuid: undefined })}`
+    return `#${urlHelper.boardRoute({}, { ...clinicalController.parameters, encounterUuid: undefined })}`
   }
 
   isInEditEncounterMode(): boolean {

@@ -12,7 +12,7 @@ import { DASHBOARD } from '../../routing'
 import type { PatientInputs } from '../../start/patientInitialization'
 import type { ConsultationHolder } from '../holder'
 import { ConsultationSave } from '../save/consultationSave'
-import { boardAddress, isBoard, OWN_PARAMETERS } from './boards'
+import { isBoard, OWN_PARAMETERS } from './boards'
 import { BoardValidation } from './boardValidation'
 import { LeaveGuard } from './leaveGuard'
 import { Renewal } from './renewal'
@@ -179,7 +179,8 @@ export class ConsultationController {
   }
 
   private addressOf(board: Extension): string {
-    return boardAddress(this.services.urlHelper, board, this.services.clinicalController.parameters)
+    const { clinicalController, urlHelper } = this.services
+    return urlHelper.boardRoute(board, clinicalController.parameters)
   }
 
   private async open(address: string): Promise<void> {
