@@ -7,10 +7,6 @@ import { model } from '../../common/page/model'
 import type { ProgramOutcome, WorkflowState } from '../../common/records/program'
 import { DateUtil } from '../../common/util/dates/dateUtil'
 
-/** Each answer of the server brings records of its own, and a list shows as chosen only what is among its choices. */
-const sameOf = <T extends { readonly uuid: string }>(chosen: T | null, choices: readonly T[] | null | undefined) =>
-  choices?.find(({ uuid }) => uuid === chosen?.uuid) ?? null
-
 /** What is being changed of an enrolment. "Cancel" throws it away. */
 export class EnrolmentDraft {
   /** As its input gives it. */
@@ -67,12 +63,7 @@ export class EnrolmentDraft {
     const moved = new EnrolmentDraft(enrolment, types)
     const { dateEnrolled, newState, outcomeData, patientProgramAttributes } = this
     Object.assign(moved.patientProgramAttributes, patientProgramAttributes)
-    const outcomes = enrolment.program.outcomesConcept?.setMembers
-    return Object.assign(
-      moved,
-      { dateEnrolled, outcomeData: sameOf(outcomeData, outcomes) },
-      newState && { selectedState: sameOf(newState, moved.states) },
-    )
+    return Object.assign(moved, { dateEnrolled, outcomeData }, newState && { selectedState: newState })
   }
 
   private entries(): string {

@@ -9,18 +9,24 @@ interface ChoiceProps<T> {
   onChange: (chosen: T | null) => void
 }
 
-/** `label` and `empty` are keys. */
-export function ChoiceField<T>({
+/** `label` and `empty` are keys. What was chosen from an earlier answer of the server is found again in a later one. */
+export function ChoiceField<T extends { readonly uuid: string }>({
   label,
   empty,
   choices,
   nameOf,
-  ...chosen
+  value: chosen,
+  onChange,
 }: ChoiceProps<T> & { label: string; empty: string; nameOf: (choice: T) => string }) {
   const translate = useTranslate()
   return (
     <Field label={`${translate(label)}:`}>
-      <Select {...chosen} empty={translate(empty)} options={choices.map(value => ({ value, label: nameOf(value) }))} />
+      <Select
+        empty={translate(empty)}
+        options={choices.map(value => ({ value, label: nameOf(value) }))}
+        value={choices.find(({ uuid }) => uuid === chosen?.uuid)}
+        onChange={onChange}
+      />
     </Field>
   )
 }
