@@ -27,7 +27,7 @@ export const ImpressionsPanel = observer(function ImpressionsPanel({ title, impr
           ({DateUtil.formatDateWithoutTime(observationDateTime)}): <bdi>{value}</bdi>
         </p>
       ))}
-      {load.state !== 'shown' && <NotShown state={load.state} onRetry={() => load.run()} />}
+      {load.state !== 'shown' && <NotShown state={load.state} onRetry={() => impressions.reload()} />}
       <TextArea
         aria-label={prompt}
         placeholder={prompt}

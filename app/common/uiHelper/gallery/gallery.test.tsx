@@ -222,8 +222,9 @@ it('an impression stands once when the answer to its first try was lost, and a s
 })
 
 it('shows a saved impression also when the list that was asked for before it comes late', async () => {
-  const { device } = await openImpressions()
+  const { device, page } = await openImpressions()
   await press('BACK_LINK_KEY')
+  const lists = vi.spyOn(page.observationsService, 'getObsRelationship')
   let arrive = () => {}
   const until = new Promise<void>(done => {
     arrive = done
@@ -237,7 +238,7 @@ it('shows a saved impression also when the list that was asked for before it com
   await screen.findByText('Clear lungs', { selector: 'p *' })
   await act(async () => {
     arrive()
-    await new Promise(done => setTimeout(done, 50))
+    await Promise.all(lists.mock.results.map(({ value }) => value))
   })
   expect(screen.getByText('Clear lungs', { selector: 'p *' })).toBeTruthy()
 })

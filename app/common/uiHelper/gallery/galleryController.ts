@@ -113,7 +113,7 @@ export class GalleryController {
         this.impressions.get(uuid) ?? new Impressions(this.services, patient?.uuid ?? '', uuid),
       ]),
     )
-    for (const each of this.impressions.values()) void each.load.run()
+    for (const each of this.impressions.values()) void each.reload()
   }
 
   /** Behind a closed viewer nobody would see what is not saved, and the next tab would take it away. */

@@ -49,14 +49,11 @@ interface Entry {
 
 /** What clinicians have written about one picture, and what is being written. */
 export class Impressions {
-  /** Stays as it is while a later load is under way, or when that fails. */
   sourceObs: readonly SavedImpression[] = []
   text = ''
   isSaving = false
   hasFailed = false
   readonly load = new Load(() => this.fetch())
-  /** The latest request for them. */
-  private asked: object | undefined
   /** The same at every try: the server may have stored one whose answer was lost. */
   private entry: Entry | undefined
   /** What the server has last told of the picture's visit. */
@@ -67,7 +64,7 @@ export class Impressions {
     private readonly patientUuid: string,
     private readonly imageUuid: string,
   ) {
-    model(this, { services: false, asked: false })
+    model(this, { services: false })
   }
 
   get hasUnsaved(): boolean {
@@ -104,7 +101,13 @@ export class Impressions {
     }
     this.text = ''
     this.entry = undefined
+    await this.reload()
+  }
+
+  /** What is there stays while the list is on its way, or when that fails. */
+  async reload(): Promise<void> {
     await this.load.run()
+    this.sourceObs = this.load.value ?? this.sourceObs
   }
 
   /**
@@ -139,13 +142,8 @@ export class Impressions {
   }
 
   private async fetch(): Promise<readonly SavedImpression[]> {
-    const answer = this.services.observationsService.getObsRelationship(this.imageUuid)
-    this.asked = answer
-    const { data } = known(await answer)
-    const found = Array.isArray(data) ? data : []
-    // A list that was asked for before a save lacks what that has added.
-    if (this.asked === answer) this.sourceObs = found
-    return found
+    const { data } = known(await this.services.observationsService.getObsRelationship(this.imageUuid))
+    return Array.isArray(data) ? data : []
   }
 
   private async send(value: string): Promise<void> {
