@@ -27,6 +27,8 @@ export interface RequestOptions {
   readonly underAnySession?: boolean
   /** Statuses that the caller reckons with: the request fails all the same, but nobody is told. */
   readonly expected?: readonly number[]
+  /** Nobody is told of any failure, and nobody is asked to log in for this. */
+  readonly unnoticed?: boolean
   /** What to send in place of a record that the server refuses, if there is anything. Nobody is told of the first refusal. */
   readonly amended?: () => Promise<object | undefined>
   /** Whose record is sent. The person may be with another patient by now, so a failure is told with the name. */
@@ -245,8 +247,9 @@ export class Http {
     return data ? { 'Content-Type': type, ...others } : others
   }
 
-  private report(failure: HttpFailure, { about, expected = [] }: RequestOptions): HttpFailure {
-    if (!expected.includes(failure.status)) for (const listener of this.failureListeners) listener(failure, about)
+  private report(failure: HttpFailure, { about, expected = [], unnoticed }: RequestOptions): HttpFailure {
+    if (!unnoticed && !expected.includes(failure.status))
+      for (const listener of this.failureListeners) listener(failure, about)
     return failure
   }
 }

@@ -13,9 +13,6 @@ export class DateTimeFormatter {
   getDateWithoutTime = DateUtil.getDateWithoutTime
 }
 
-/** All of which a person would be told, or for which a new login would be asked. */
-const UNNOTICED = [400, 401, 403, 404, 405, 409, 500]
-
 /** Sends reports of exceptions to the server that the page came from. */
 export class LoggingService {
   constructor(private readonly services: { readonly http: Http }) {}
@@ -23,7 +20,7 @@ export class LoggingService {
   log(errorDetails: object): void {
     const headers = { 'Content-Type': 'application/json' }
     // Nobody can do anything about a report that doesn't arrive.
-    this.services.http.post('/log', errorDetails, { headers, expected: UNNOTICED }).catch(() => undefined)
+    this.services.http.post('/log', errorDetails, { headers, unnoticed: true }).catch(() => undefined)
   }
 }
 

@@ -36,13 +36,13 @@ const entered = (name: string, value: unknown, groupMembers?: ObservationRecord[
 const vitals = (pulse: number) => entered('Second Vitals', null, [entered('Pulse', pulse)])
 
 it.each([401, 404])('a report of an exception that the server answers with %i troubles nobody', async status => {
-  const { loggingService, messagingService, pageEvents } = services
+  const { http, loggingService, messagingService, pageEvents } = services
   const loginRequired = vi.fn()
   pageEvents.on('event:auth-loginRequired', loginRequired)
   device.server.faults.add({ request: 'POST /log', status })
+  const post = vi.spyOn(http, 'post')
   await loggingService.log({} as Parameters<typeof loggingService.log>[0])
-  await vi.waitFor(() => expect(device.server.journal.sentTo('/log')).toHaveLength(1))
-  await new Promise(done => setTimeout(done, 50))
+  await expect(post.mock.results[0]?.value).rejects.toMatchObject({ status })
   expect([messagingService.messages.error, loginRequired.mock.calls]).toEqual([[], []])
 })
 
