@@ -108,9 +108,9 @@ test('scripts of a form run before the call answers, the page keeps its own look
     ],
   }
   const html = `<!doctype html>
-    <style>html { font-size: 10px } .button { color: rgb(1, 2, 3) }</style>
+    <style>html { font-size: 10px } .button { color: rgb(1, 2, 3) }</style><link rel="stylesheet" href="forms/icons.css">
     <script src="forms/react.js"></script><script src="forms/renderWithControls.js"></script>
-    <div class="grid messages overlay"><button class="button">Own</button></div><div id="own"></div><div id="notes"></div>
+    <div class="grid messages overlay"><button class="button fa fa-undo">Own</button></div><div id="own"></div><div id="notes"></div>
     <script>
       const show = () => renderWithControls(${JSON.stringify(definition)}, [], 'notes', false, 'patient', false, 'en', {})
       const bare = show()
@@ -138,6 +138,9 @@ test('scripts of a form run before the call answers, the page keeps its own look
   expect(await styleOf('.button')).toMatchObject({ color: 'rgb(1, 2, 3)', minHeight: '0px' })
   expect(await styleOf('.overlay')).toMatchObject({ position: 'static' })
   expect(await styleOf('.label-wrap > label')).toMatchObject({ fontSize: '14.8px' })
+  // The page names no encoding.
+  const icon = "getComputedStyle(document.querySelector('.fa-undo'), '::before').content"
+  expect(await page.evaluate(icon)).toBe('"\uf0e2"')
   expect(failures).toEqual([])
 })
 

@@ -104,6 +104,8 @@ export async function buildFormLibrary(outDir: string): Promise<void> {
     bundle({ ...shared, rolldownOptions: { input: entry('react.ts'), output: { format: 'iife', entryFileNames } } }),
     bundle({
       ...shared,
+      // Made smaller, it holds the icons as letters, which a page that names no encoding reads wrong.
+      cssMinify: false,
       rolldownOptions: { input: entry('icons.css'), output: { assetFileNames: '[name][extname]' } },
     }),
     bundle({
