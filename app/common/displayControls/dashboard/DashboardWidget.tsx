@@ -91,6 +91,11 @@ export function DashboardWidget({ sectionGroups, ...shared }: DashboardProps) {
   const holderOf = (place: number) =>
     (holders[place] ??= Object.assign(document.createElement('div'), { className: 'dashboard-slot' }))
   const slotOf = (section: Section) => <Slot key={placeOf(section)} holder={holderOf(placeOf(section))} />
+  const focused = document.activeElement
+  useLayoutEffect(() => {
+    // A field that moves loses the focus, and whoever types there would go on without being heard.
+    if (focused instanceof HTMLElement && focused !== document.activeElement) focused.focus({ preventScroll: true })
+  })
   return (
     <>
       {sectionGroups.map(group => group[0] && <Row key={placeOf(group[0])} group={group} slotOf={slotOf} />)}

@@ -94,6 +94,8 @@ it('moves a section as it is when a disease template comes late and pushes it as
   const { container, rerender } = render(drawn([]))
   const [left, entry] = [container.querySelector('.dashboard-columns > div'), container.querySelector('input')]
   expect(left?.contains(entry)).toBe(true)
+  entry?.focus()
   rerender(drawn([new DiseaseTemplate({ name: 'Asthma' }, [new ObservationTemplate({ name: 'Check' }, null)])]))
   expect(container.querySelector('.dashboard-columns > div + div')?.contains(entry)).toBe(true)
+  expect(document.activeElement).toBe(entry)
 })
