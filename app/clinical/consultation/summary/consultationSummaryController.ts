@@ -1,5 +1,5 @@
 import { computed, type IComputedValue } from 'mobx'
-import { withListedNames } from '../../../common/displayControls/observation/listedEntries'
+import { FormsOfFindings } from '../../../common/displayControls/observation/formsOfFindings'
 import type { Consultation } from '../../../common/domain/consultation/consultation'
 import type { Diagnosis } from '../../../common/domain/diagnosis'
 import { DiagnosisMapper } from '../../../common/domain/diagnosisMapper'
@@ -32,8 +32,8 @@ export class ConsultationSummaryController {
   readonly currentDiagnoses: readonly Diagnosis[]
   readonly editedDiagnosesFromPastEncounters: readonly Diagnosis[]
   readonly newTreatments: readonly DrugOrderViewModel[]
-  /** With the names of places and providers. */
-  private readonly named: Load<readonly ObservationRecord[]>
+  private readonly observations: readonly ObservationRecord[]
+  private readonly forms: FormsOfFindings
   private readonly groups: IComputedValue<readonly ObservationGroup[]>
   /** The encounter's drugs in the words of the medication tabs: an encounter is read without their settings. */
   private readonly worded: Load<readonly DrugOrderViewModel[]>
@@ -52,12 +52,12 @@ export class ConsultationSummaryController {
     this.editedDiagnosesFromPastEncounters = consultation.pastDiagnoses.filter(
       ({ encounterUuid, isDirty }) => isDirty && encounterUuid !== consultation.encounterUuid,
     )
-    const observations = presentObservations(consultation)
+    this.observations = presentObservations(consultation)
+    this.forms = new FormsOfFindings(services)
     const grouping = new ObsGroupingHelper(conceptSetUiConfigService, (key, values) =>
       services.$zanvikTranslate.translate(key, values),
     )
-    this.named = new Load(() => withListedNames(services, observations))
-    this.groups = computed(() => grouping.groupObservations(this.named.value ?? observations))
+    this.groups = computed(() => grouping.groupObservations(this.forms.named(this.observations)))
     this.newTreatments = linesToSave(consultation)
     this.worded = new Load(async () => {
       const config = await services.treatmentConfig()
@@ -66,7 +66,7 @@ export class ConsultationSummaryController {
   }
 
   start(): void {
-    void this.named.run()
+    void this.forms.read(this.observations)
     if (this.consultation.treatmentDrugs.length) void this.worded.run()
   }
 

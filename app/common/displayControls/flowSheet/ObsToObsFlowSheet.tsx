@@ -28,7 +28,7 @@ interface CellProps {
   isKey: boolean
 }
 
-function Cell({ row, header, controller, isKey }: CellProps) {
+const Cell = observer(({ row, header, controller, isKey }: CellProps) => {
   const { groupByConcept, isEditable, pivotOn } = controller.config
   const observations = row.columns[header.name]
   const first = observations?.[0]
@@ -56,7 +56,7 @@ function Cell({ row, header, controller, isKey }: CellProps) {
       )}
     </span>
   )
-}
+})
 
 function Sheet({ sheet: { headers, rows }, controller }: { sheet: FlowSheet; controller: FlowSheetController }) {
   const isTurned = controller.config.pivotOn === 'column'

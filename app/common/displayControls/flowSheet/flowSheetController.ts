@@ -4,14 +4,11 @@ import type { Titled } from '../../i18n/titleTranslate'
 import { Load } from '../../page/load/load'
 import type { ObservationRecord } from '../../records/encounter'
 import { known } from '../../util/calls/notOnDevice'
-import { pause } from '../../util/calls/pause'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
-import { diagnosticLog } from '../../util/diagnosticLog'
 import type { EditInputs } from '../editObservation/editObservationController'
 import { abbreviationOf, type MappedConcept, type TemplateConcept, templateName } from '../frame/conceptNames'
 import { conceptDisplays, type Uses } from '../frame/services'
 import { sameName } from '../observation/displayEntries'
-import { PATIENCE } from '../observation/listedEntries'
 
 export interface FlowSheetConfig {
   readonly templateName?: string
@@ -64,10 +61,11 @@ export const MONTH = 'Month'
 
 export class FlowSheetController {
   readonly sheet = new Load(
-    async () => (await Promise.all([this.fetchSheet(), Promise.race([this.fetchTemplateName(), pause(PATIENCE)])]))[0],
+    () => this.fetchSheet(),
     ({ rows }) => !rows.length,
   )
-  private conceptDisplayName = ''
+  /** Only the correction of a row shows it, so the table doesn't wait for it. */
+  private readonly templateName = new Load(() => this.fetchTemplateName())
   private readonly displays
 
   constructor(
@@ -75,6 +73,10 @@ export class FlowSheetController {
     readonly inputs: FlowSheetInputs,
   ) {
     this.displays = conceptDisplays(services)
+  }
+
+  start(): void {
+    void this.templateName.run()
   }
 
   get config(): FlowSheetConfig {
@@ -124,7 +126,7 @@ export class FlowSheetController {
         .find(each => each?.obsGroupUuid)
     if (!any) return undefined
     const observation = { encounterUuid: String(any.encounterUuid), uuid: any.obsGroupUuid as string | undefined }
-    return { observation, conceptSetName, conceptDisplayName: this.conceptDisplayName || conceptSetName }
+    return { observation, conceptSetName, conceptDisplayName: this.templateName.value || conceptSetName }
   }
 
   private textOf({ concept, value }: ObservationRecord): string {
@@ -158,14 +160,9 @@ export class FlowSheetController {
     return { rows, headers: [...headers.filter(isKey), ...headers.filter(header => !isKey(header))] }
   }
 
-  /** Only the edit dialog shows it, so the table does without. */
-  private async fetchTemplateName(): Promise<void> {
+  private async fetchTemplateName(): Promise<string> {
     const query = { name: this.config.templateName ?? '', v: 'custom:(uuid,names,displayString)' }
-    try {
-      const { data } = await this.services.conceptSetService.getConcept(query)
-      this.conceptDisplayName = templateName((data.results[0] ?? {}) as TemplateConcept)
-    } catch (failure) {
-      diagnosticLog("A flow sheet's template could not be read", failure)
-    }
+    const { data } = await this.services.conceptSetService.getConcept(query)
+    return templateName((data.results[0] ?? {}) as TemplateConcept)
   }
 }

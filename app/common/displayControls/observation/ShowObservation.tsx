@@ -8,6 +8,7 @@ import { Measured } from '../frame/marks'
 import { usePrinting } from '../frame/printing'
 import { Signature, type Signed } from '../frame/Signature'
 import { Hint } from '../hint/Hint'
+import { originOf } from './displayEntries'
 import { FormHeading, nameOf, type ShownEntry } from './formHierarchy'
 import { isAbnormal } from './isAbnormal'
 import { Picture, Video, VideoDownload } from './media'
@@ -109,9 +110,11 @@ function Entry({ entry, settings }: { entry: ShownEntry; settings: Settings }) {
   )
 }
 
+/** What is open there stays open when others come before it, or a form that comes late puts it elsewhere. */
+const identifierOf = (entry: ShownEntry) => (entry instanceof FormHeading ? undefined : originOf(entry).uuid)
+
 const entriesOf = (entries: readonly ShownEntry[], settings: Settings) =>
-  // biome-ignore lint/suspicious/noArrayIndexKey: headings have no identifier, and entries never change places.
-  entries.map((entry, place) => <Entry key={place} entry={entry} settings={settings} />)
+  entries.map((entry, place) => <Entry key={identifierOf(entry) ?? place} entry={entry} settings={settings} />)
 
 /** Observations with all that stands below them. Their pictures make one gallery. */
 export function ShowObservations({

@@ -22,51 +22,46 @@ const headOf = (date: DateValue, named: readonly ShownEntry[]) =>
 /** A patient's saved observations, in dated groups. */
 export const ZanvikObservation = widget(
   ObservationController,
-  observer(
-    ({ controller: { groups, inputs, config, concepts, latestVisits } }: { controller: ObservationController }) => {
-      const translate = useTranslate()
-      const title = useTitle(inputs.sectionTitle)
-      const displayControl = withKinds(title || translate('OBSERVATIONS_TITLE_KEY'), config.conceptNames)
-      const empty = inputs.message ?? translate('DISPLAY_CONTROL_ERROR_MESSAGE_KEY', { displayControl })
-      return (
-        <ControlFrame
-          title={title}
-          details={inputs.details}
-          load={groups}
-          concepts={concepts}
-          empty={empty}
-          latestVisits={inputs.enrollment ? 'enrolment' : latestVisits}
-          notOnDevice="OBSERVATIONS_NEED_ONLINE_CLIENT_KEY"
-          printsOnlyData
-        >
-          {shown =>
-            shown.map(({ key, date, value }, place) => {
-              const entries = (
-                <ShowObservations
-                  key={key}
-                  entries={value}
-                  patient={inputs.patient}
-                  accessImpression={inputs.accessImpression}
-                  showDetailsButton={config.showDetailsButton}
-                />
-              )
-              return config.showGroupDateTime === false ? (
-                <div key={key} className="group finding-group">
-                  {entries}
-                </div>
-              ) : (
-                <Fold
-                  key={key}
-                  head={headOf(date, config.persistOrderOfConcepts ? value : [])}
-                  startsOpen={place === 0}
-                >
-                  {entries}
-                </Fold>
-              )
-            })
-          }
-        </ControlFrame>
-      )
-    },
-  ),
+  observer(({ controller }: { controller: ObservationController }) => {
+    const { inputs, config, concepts, latestVisits } = controller
+    const translate = useTranslate()
+    const title = useTitle(inputs.sectionTitle)
+    const displayControl = withKinds(title || translate('OBSERVATIONS_TITLE_KEY'), config.conceptNames)
+    const empty = inputs.message ?? translate('DISPLAY_CONTROL_ERROR_MESSAGE_KEY', { displayControl })
+    return (
+      <ControlFrame
+        title={title}
+        details={inputs.details}
+        load={controller.records}
+        concepts={concepts}
+        empty={empty}
+        latestVisits={inputs.enrollment ? 'enrolment' : latestVisits}
+        notOnDevice="OBSERVATIONS_NEED_ONLINE_CLIENT_KEY"
+        printsOnlyData
+      >
+        {records =>
+          controller.groupsOf(records).map(({ key, date, value }, place) => {
+            const entries = (
+              <ShowObservations
+                key={key}
+                entries={value}
+                patient={inputs.patient}
+                accessImpression={inputs.accessImpression}
+                showDetailsButton={config.showDetailsButton}
+              />
+            )
+            return config.showGroupDateTime === false ? (
+              <div key={key} className="group finding-group">
+                {entries}
+              </div>
+            ) : (
+              <Fold key={key} head={headOf(date, config.persistOrderOfConcepts ? value : [])} startsOpen={place === 0}>
+                {entries}
+              </Fold>
+            )
+          })
+        }
+      </ControlFrame>
+    )
+  }),
 )

@@ -57,10 +57,6 @@ function fieldOf(entry: DisplayEntry): Field | undefined {
   return place && { entry, ...place }
 }
 
-/** The forms, as name, "." and version, that these were recorded on. */
-export const formsOf = (entries: readonly DisplayEntry[]) =>
-  new Set(entries.flatMap(entry => fieldOf(entry)?.form ?? []))
-
 const isOf = (control: FormControl, { steps }: Field) => steps.at(-1)?.id === String(control.id)
 const holds = (control: FormControl, field: Field): boolean =>
   isOf(control, field) || Boolean(control.controls?.some(inner => holds(inner, field)))

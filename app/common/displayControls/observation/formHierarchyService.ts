@@ -1,7 +1,7 @@
 import type { Envelope } from '../../records/common'
 import type { FormRecord } from '../../records/metadata'
 import { diagnosticLog } from '../../util/diagnosticLog'
-import { type FormControl, type FormLayout, formHierarchy, formsOf, type ShownEntry } from './formHierarchy'
+import { type FormControl, type FormLayout, formHierarchy, type ShownEntry } from './formHierarchy'
 import type { ObservationGroup } from './groupingFunctions'
 
 export interface FormSource {
@@ -35,12 +35,9 @@ export async function layoutsOf(
 }
 
 /** The groups, with what was recorded on forms arranged as those forms are. */
-async function build(
-  services: FormSource,
+const build = (
   groups: readonly ObservationGroup[],
-): Promise<ObservationGroup<ShownEntry>[]> {
-  const layouts = await layoutsOf(services, formsOf(groups.flatMap(({ value }) => value)))
-  return groups.map(group => ({ ...group, value: formHierarchy(group.value, layouts) }))
-}
+  layouts: ReadonlyMap<string, FormLayout>,
+): ObservationGroup<ShownEntry>[] => groups.map(group => ({ ...group, value: formHierarchy(group.value, layouts) }))
 
 export const formHierarchyService = { build }

@@ -132,7 +132,7 @@ it('names the places and people that a form has recorded by their numbers, and s
   const answer = faults.hold('*')
   expect((await show(control)).text).toMatch(/Planned for FORM_UNNAMED_ENTRY/)
   answer()
-  expect((await show(control)).text).toMatch(/Planned for OPD .*Attended by FORM_UNNAMED_ENTRY/)
+  await waitFor(() => expect(textOf(document.body)).toMatch(/Planned for OPD .*Attended by FORM_UNNAMED_ENTRY/))
   device.loseServer()
   expect((await show(control)).text).toMatch(/Planned for OPD/)
 })

@@ -1,15 +1,13 @@
 import type { DisplayEntry } from '../../domain/obs/observation'
-import { DEFAULT_PATIENCE } from '../../page/http/http'
 import { Load } from '../../page/load/load'
 import type { ObservationRecord } from '../../records/encounter'
 import { known } from '../../util/calls/notOnDevice'
-import { pause } from '../../util/calls/pause'
 import type { Details } from '../frame/ControlCard'
 import { conceptDisplays, type Uses } from '../frame/services'
 import { displayEntries, inScope, leaveOut, sameName } from './displayEntries'
 import { type FormSource, formHierarchyService } from './formHierarchyService'
+import { FormsOfFindings } from './formsOfFindings'
 import { GroupingFunctions } from './groupingFunctions'
-import { PATIENCE, withListedNames } from './listedEntries'
 
 export interface ObservationConfig {
   readonly observationUuid?: string
@@ -43,23 +41,25 @@ export interface ObservationInputs {
 type Services = FormSource &
   Uses<'$zanvikTranslate' | 'appService' | 'constants' | 'http' | 'observationsService' | 'session'>
 
-const NO_FORMS: FormSource['formService'] = {
-  getAllForms: async () => ({ data: [] }),
-  getFormDetail: async () => ({ data: null }),
-}
-
 export class ObservationController {
-  readonly groups = new Load(() => this.loadGroups())
+  readonly records = new Load(
+    () => this.load(),
+    records => this.entriesOf(records).length === 0,
+  )
   readonly concepts
-  private found: readonly DisplayEntry[] = []
+  private readonly forms: FormsOfFindings
 
   constructor(
     private readonly services: Services,
     readonly inputs: ObservationInputs,
   ) {
-    const { conceptNames } = this.config
-    const isFound = (name: string) => this.found.some(({ concept }) => sameName(name, concept.name))
-    this.concepts = { settings: conceptNames, unanswered: () => (conceptNames ?? []).filter(name => !isFound(name)) }
+    this.forms = new FormsOfFindings(services)
+    const { conceptNames = [] } = this.config
+    const unanswered = () => {
+      const found = this.entriesOf(this.records.value ?? [])
+      return conceptNames.filter(name => !found.some(({ concept }) => sameName(name, concept.name)))
+    }
+    this.concepts = { settings: conceptNames, unanswered }
   }
 
   get config(): ObservationConfig {
@@ -75,36 +75,30 @@ export class ObservationController {
       : (numberOfVisits ?? 1)
   }
 
-  /**
-   * Findings don't wait long for their forms, which arrange them later. On paper they do: without the name of a section it
-   * would not say which eye is meant.
-   */
-  private async loadGroups() {
-    const records = this.inputs.observations ?? (await this.fetch())
-    const whole = this.groupsOf(records, this.services)
-    const isLate = pause(this.services.session.isBeingPrinted ? DEFAULT_PATIENCE : PATIENCE).then(() => true)
-    if (!(await Promise.race([whole.then(() => false), isLate]))) return whole
-    const first = await this.groupsOf(records, Object.create(this.services, { formService: { value: NO_FORMS } }))
-    void whole.then(arranged => {
-      if (this.groups.value === first) this.groups.value = arranged
-    })
-    return first
-  }
-
-  private async groupsOf(records: readonly ObservationRecord[], services: Services) {
-    const { conceptNames, persistOrderOfConcepts } = this.config
-    const named = await withListedNames(services, records)
-    const entries = displayEntries(named, conceptDisplays(services)).filter(
-      ({ concept }) => !conceptNames?.length || conceptNames.some(name => sameName(name, concept.name)),
-    )
+  /** Arranged by what is known of their forms by now. */
+  groupsOf(records: readonly ObservationRecord[]) {
+    const entries = this.entriesOf(this.forms.named(records))
     const { groupByEncounterDate, persistOrderOfConceptNames } = GroupingFunctions
-    this.found = entries
-    const placeOf = ({ concept }: DisplayEntry) => conceptNames?.findIndex(name => sameName(name, concept.name)) ?? 0
+    const { conceptNames = [], persistOrderOfConcepts } = this.config
+    const placeOf = ({ concept }: DisplayEntry) => conceptNames.findIndex(name => sameName(name, concept.name))
     // A server answers visit by visit.
     const groups = persistOrderOfConcepts
       ? persistOrderOfConceptNames(entries.toSorted((a, b) => placeOf(a) - placeOf(b)))
       : groupByEncounterDate(entries)
-    return formHierarchyService.build(services, groups)
+    return formHierarchyService.build(groups, this.forms.layouts)
+  }
+
+  private entriesOf(records: readonly ObservationRecord[]): DisplayEntry[] {
+    const { conceptNames } = this.config
+    return displayEntries(records, conceptDisplays(this.services)).filter(
+      ({ concept }) => !conceptNames?.length || conceptNames.some(name => sameName(name, concept.name)),
+    )
+  }
+
+  private async load(): Promise<readonly ObservationRecord[]> {
+    const records = this.inputs.observations ?? (await this.fetch())
+    await this.forms.read(records)
+    return records
   }
 
   private async fetch(): Promise<readonly ObservationRecord[]> {
