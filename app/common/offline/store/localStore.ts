@@ -18,6 +18,9 @@ import type { WithSets } from './setsAbove'
 /** A database that has been opened, known by its name on every platform. */
 export type Database = string
 
+/** The one that all patient databases of a device share. */
+export const METADATA = 'metaData'
+
 export interface StoredEncounter {
   readonly encounter: EncounterTransaction
 }

@@ -12,14 +12,17 @@ function unpack(packed: string): Promise<ArrayBuffer> {
 
 /** It weighs as much as all the rest of a page, so it is brought only when a script is to run. */
 async function loadEngine(): Promise<QuickJSWASMModule> {
-  const [{ newQuickJSWASMModuleFromVariant, newVariant }, { default: variant }, wasmBinary] = await Promise.all([
-    import('quickjs-emscripten-core'),
+  const [start, { default: variant }, wasmBinary] = await Promise.all([
+    // Of a package that is fetched whole, the build would keep what nobody uses.
+    import('quickjs-emscripten-core').then(({ newQuickJSWASMModuleFromVariant, newVariant }) => ({
+      newQuickJSWASMModuleFromVariant,
+      newVariant,
+    })),
     import('@jitl/quickjs-wasmfile-release-sync'),
     import('packed:@jitl/quickjs-wasmfile-release-sync/wasm').then(file => unpack(file.default)),
   ])
-  return newQuickJSWASMModuleFromVariant(
-    newVariant(variant, { wasmBinary, wasmMemory: new WebAssembly.Memory(SCRIPT_MEMORY) }),
-  )
+  const settings = { wasmBinary, wasmMemory: new WebAssembly.Memory(SCRIPT_MEMORY) }
+  return start.newQuickJSWASMModuleFromVariant(start.newVariant(variant, settings))
 }
 
 /**

@@ -1,5 +1,5 @@
-import type { Database } from '../localStore'
-import { initializeOfflineSchema, METADATA } from './schema/initializeOfflineSchema'
+import { type Database, METADATA } from '../localStore'
+import { initializeOfflineSchema } from './schema/initializeOfflineSchema'
 import type { Sql } from './sql/sql'
 import { StoreFailure } from './storeFailure'
 

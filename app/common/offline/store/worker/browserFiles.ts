@@ -2,10 +2,10 @@ import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
 import initSqlite, { type SAHPoolUtil, type Sqlite3Static } from '@sqlite.org/sqlite-wasm'
 import { pause } from '../../../util/calls/pause'
-import { METADATA } from '../core/schema/initializeOfflineSchema'
 import type { Sql } from '../core/sql/sql'
 import { WasmSql } from '../core/sql/wasmSql'
 import { asStoreFailure, noRoomLeft } from '../core/storeFailure'
+import { METADATA } from '../localStore'
 import { removeUnfinishedFiles, spareTrialFile } from './whenFull'
 
 /** The database itself and its journal. */

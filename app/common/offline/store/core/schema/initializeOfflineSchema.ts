@@ -1,11 +1,10 @@
 import { diagnosticLog } from '../../../../util/diagnosticLog'
+import { METADATA } from '../../localStore'
 import type { Sql } from '../sql/sql'
 import { createTable } from './createTable'
 import { MetaDataSchemaDefinitions, SchemaDefinitions } from './definitions'
 import { type Migration, metaDataMigrations, patientMigrations } from './migrations'
 
-/** The name of the database that all patient databases of a device share. */
-export const METADATA = 'metaData'
 /** The version of the definitions. Devices hold no data of an earlier one. */
 const FIRST_VERSION = 3
 const SCHEMA_VERSION = 9
