@@ -275,7 +275,9 @@ describe('what a login location is told of', () => {
     const [name, ...above] = names
     return name ? { uuid: names.join(' < '), name, parent: place(...above) } : null
   }
-  const places = [place('Rampur', 'East', 'Upper', 'Zanvaria'), place('Rampur', 'West', 'Upper', 'Zanvaria')]
+  const places = ['Rampur < East', 'Naya Rampur < West', 'Rámpur < West', 'Rampura < North'].map(each =>
+    place(...each.split(' < '), 'Upper', 'Zanvaria'),
+  )
   const village = {
     uuid: 'clinic',
     cityVillage: 'Rampur',
@@ -283,6 +285,7 @@ describe('what a login location is told of', () => {
     stateProvince: 'Upper',
     country: 'Zanvaria',
   }
+  const north = { ...village, countyDistrict: 'North' }
 
   beforeEach(() => {
     answers = path => {
@@ -293,7 +296,8 @@ describe('what a login location is told of', () => {
   })
 
   it.each([
-    ['the place whose parents fit', levels, village, 'Rampur < West < Upper < Zanvaria'],
+    ['the place of its name whose parents fit', levels, village, 'Rámpur < West < Upper < Zanvaria'],
+    ['one that only contains it, for want of another', levels, north, 'Rampura < North < Upper < Zanvaria'],
     ['no place when a level above is unknown', levels, { ...village, countyDistrict: null }, 'null'],
     ['no place without address levels', undefined, village, 'null'],
   ])('is asked for %s', async (_, known, location, address) => {

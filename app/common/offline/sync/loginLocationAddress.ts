@@ -1,5 +1,6 @@
 import type { AddressMatch } from '../../records/metadata'
 import type { LoginInformation } from '../../records/user'
+import { ofName } from '../../util/text/text'
 import { type StoreChoice, storeOf } from '../store/storeOf'
 import type { EventLogService } from './eventLogService'
 
@@ -38,8 +39,8 @@ export async function loginLocationAddress(services: Services, location: Locatio
   const namesAbove = levels.slice(0, level).map(above => location[above.addressField])
   const places = data.filter(place => liesIn(place, namesAbove))
   // The server also finds places whose names only contain this one.
-  const isNamed = ({ name }: AddressMatch) => name.toLowerCase() === String(searchString).toLowerCase()
-  return (places.find(isNamed) ?? places[0])?.uuid
+  const [place = places[0]] = ofName(places, String(searchString), ({ name }) => [name])
+  return place?.uuid
 }
 
 /** Whether the places around this one are named like these, the last of them the nearest. */

@@ -24,8 +24,11 @@ interface Services extends StoreChoice {
   readonly offlineService: Pick<OfflineService, 'getItem' | 'setItem' | 'isAndroidApp'>
 }
 
-/** By the identifier of a login location, where it lay when the server was asked what concerns it. */
-const PLACES = 'loginLocationPlaces'
+/**
+ * By the identifier of a login location, where it lay when the server was asked what concerns it. Earlier versions, which
+ * could take a place of a similar name for it, have noted none here: their devices ask once more.
+ */
+const PLACES = 'loginLocationAreas'
 
 const placesIn = ({ offlineService }: Services) =>
   offlineService.getItem<Readonly<Record<string, string>>>(PLACES) ?? {}
@@ -60,9 +63,7 @@ export const followLoginLocation = (services: Services) => async (): Promise<voi
   if (!last || !dbName || !new InitialSyncStatus(services, dbName, last.uuid).isComplete) return
   const locations = await store.getReferenceData<Results<Location>>('LoginLocations')
   const location = locations?.data.results.find(({ uuid }) => uuid === last.uuid)
-  // Earlier versions have noted none.
-  const before = placesIn(services)[last.uuid] ?? (await loginLocationPlace(services, last))
-  if (!location || (await loginLocationPlace(services, location)) === before) return
+  if (!location || (await loginLocationPlace(services, location)) === placesIn(services)[last.uuid]) return
   try {
     await keepFilters(services, location, await askFilters(services, location))
   } catch (failure) {

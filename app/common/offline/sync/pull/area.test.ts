@@ -84,6 +84,23 @@ it.each(platforms)('%s gets the patients of the area to which the hospital has m
   expect([before, await isStored()]).toEqual([false, true])
 })
 
+it('a device that an earlier version has set up for a place of a similar name gets the patients of its own', async () => {
+  const server = createServer({ patients: PATIENTS })
+  const device = await aDevice({ server })
+  const rampur = villages.find(({ name }) => name === 'Rampur')
+  const body = [{ uuid: rampur?.uuid, name: 'Naya Kafalgaon', parent: null }]
+  const mendServer = server.faults.add({ request: 'GET *EntriesWithParents.form', status: 200, body })
+  await device.setUp('nurse', 'Village Clinic')
+  const areas = async () => (await device.store.getMarker('patient'))?.filters
+  const before = await areas()
+  const page = device.openPage()
+  page.offlineService.setItem('loginLocationAreas', null)
+  mendServer()
+  await page.offlinePull()
+  const [wrong, own] = [rampur, villages.find(({ name }) => name === 'Kafalgaon')].map(place => place?.parent?.code)
+  expect([before, await areas()]).toEqual([[wrong], [wrong, own]])
+})
+
 const seeds = [5, 6, 9]
 
 it.each(platforms.flatMap(platform => seeds.map(seed => ({ platform, seed }))))(
