@@ -22,6 +22,9 @@ function typeOf({ encounterTypeUuid, encounterType }: EncounterTransaction): Nam
   return type
 }
 
+export const latestFirst = (one: EncounterTransaction, other: EncounterTransaction): number =>
+  String(other.encounterDateTime).localeCompare(String(one.encounterDateTime))
+
 /** The encounters of all patients, and how a save changes them. */
 export class Encounters {
   private readonly written = new Map<string, EncounterTransaction>()
@@ -52,7 +55,7 @@ export class Encounters {
     const encounters = [...uuids]
       .flatMap(uuid => this.find(uuid) ?? [])
       .filter(each => each.patientUuid === patientUuid)
-    return encounters.sort((a, b) => String(b.encounterDateTime).localeCompare(String(a.encounterDateTime)))
+    return encounters.sort(latestFirst)
   }
 
   /** The encounter that holds something which is known by its own identifier alone. */

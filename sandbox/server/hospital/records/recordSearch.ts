@@ -2,6 +2,7 @@ import { foldConceptDetails } from '../../../../app/common/domain/conceptDetails
 import type { NamedRecord } from '../../../../app/common/records/common'
 import type { EncounterTransaction, ObservationRecord } from '../../../../app/common/records/encounter'
 import type { Hospital } from '../hospital'
+import { latestFirst } from './encounters'
 import { withoutVoided } from './findings'
 
 export interface EncounterScope {
@@ -25,7 +26,7 @@ export function encountersIn(
     return encounters.of(enrolment.patient.uuid).filter(({ context }) => context?.patientProgramUuid === enrolment.uuid)
   if (visitUuids.length) {
     const listed = visitUuids.flatMap(uuid => (visits.find(uuid)?.encounters ?? []) as { uuid: string }[])
-    return listed.flatMap(({ uuid }) => encounters.find(uuid) ?? [])
+    return listed.flatMap(({ uuid }) => encounters.find(uuid) ?? []).sort(latestFirst)
   }
   const latest = visits.of(patientUuid).slice(0, numberOfVisits || undefined)
   return encounters.of(patientUuid).filter(({ visitUuid }) => latest.some(({ uuid }) => uuid === visitUuid))
