@@ -44,7 +44,7 @@ describe.each([...platforms, 'online'] as const)('the profile on %s', platform =
 })
 
 it('heads a screen with the preferred number, and with the known name while the server is silent', async () => {
-  const patientContext = { personAttributes: ['card', 'insured'], preferredIdentifier: 'card' }
+  const patientContext = { personAttributes: ['card', 'insured', 'until'], preferredIdentifier: 'card' }
   const { open, page, device } = await aClinicalPage({ files: { 'app.json': { config: { patientContext } } } })
   const { patient } = (await open(dashboardOf(inpatient))).patientContext
   const head = new PatientContextController(page, { patient })
@@ -55,12 +55,13 @@ it('heads a screen with the preferred number, and with the known name while the 
   const personAttributes = {
     card: { description: 'Card', value: 'C-7' },
     insured: { description: 'Insured', value: 'true' },
+    until: { description: 'Until', value: '2027-03-05T00:00:00.000+1400' },
   }
   const body = { givenName: 'Dambar', gender: 'M', additionalPatientIdentifiers: { Passport: 'P1' }, personAttributes }
   device.server.faults.add({ request: '*/patientcontext', status: 200, body: { ...body, uuid: patient.uuid } })
   page.pageEvents.emit('event:synchronised')
   await vi.waitFor(() => expect(head.identifier).toBe('C-7'))
-  expect([head.identifier, head.facts]).toEqual(['C-7', ['Male', 'Passport: P1', 'Insured: Yes']])
+  expect([head.identifier, head.facts]).toEqual(['C-7', ['Male', 'Passport: P1', 'Insured: Yes', 'Until: 05 Mar 27']])
   expect(new PatientContextController(page, { patient, showNameAndImage: false }).name).toBe('')
 })
 

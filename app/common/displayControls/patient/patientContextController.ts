@@ -7,6 +7,7 @@ import { type PatientFilterSources, patientFilters } from '../../patient/patient
 import type { PatientDomainService } from '../../strategies/domainServices'
 import type { Spinner } from '../../uiHelper/spinner/spinner'
 import { calendarDay } from '../../util/dates/calendarDay'
+import { DateUtil } from '../../util/dates/dateUtil'
 import { isolated } from '../../util/text/text'
 import { attributeText } from './patientTexts'
 
@@ -76,7 +77,8 @@ export class PatientContextController {
   get facts(): string[] {
     const filters = patientFilters(this.services)
     const translate = (text: string) => this.services.$zanvikTranslate.translate(text)
-    const textOf = (value: unknown) => attributeText(value, translate)
+    // Only the values tell which of them are dates.
+    const textOf = (value: unknown) => attributeText(DateUtil.formatDateInStrictMode(value), translate)
     const { gender, birthdate } = this.context.value ?? this.inputs.patient
     const { additionalPatientIdentifiers, personAttributes, programAttributes } = this.context.value ?? {}
     const attributes = [...Object.entries(personAttributes ?? {}), ...Object.entries(programAttributes ?? {})]

@@ -24,8 +24,19 @@ it('shows a patient in one flat record, with every text escaped', () => {
     birthdate: '1992-03-20T00:00:00.000+0530',
     identifier: 'ZAN1',
     phone: '98',
+    // As a device has saved them.
+    attributes: [
+      { attributeType: { uuid: 'blood' }, value: 'A<B' },
+      { attributeType: { uuid: 'until' }, value: '2027-03-05T00:00:00.000+1400' },
+    ],
   })
-  const shown = map(patient, { personAttributeTypes: [{ ...attributeTypes.phone, description: 'Phone' }] })
+  const shown = map(patient, {
+    personAttributeTypes: [
+      { ...attributeTypes.phone, description: 'Phone' },
+      { uuid: 'blood', name: 'bloodGroup' },
+      { uuid: 'until', name: 'validUntil', format: 'org.openmrs.util.AttributableDate' },
+    ],
+  })
   expect(shown).toMatchObject({
     name: 'Asha ',
     familyName: '',
@@ -37,8 +48,9 @@ it('shows a patient in one flat record, with every text escaped', () => {
     image: expect.stringContaining('/patientImage?patientUuid=p1&'),
     address: { cityVillage: 'Rampur', countyDistrict: '' },
     phoneNumber: { label: 'Phone', value: '98', isDateField: false },
+    validUntil: { value: '2027-03-05', isDateField: true },
+    bloodGroupText: '<span>A&lt;B</span>',
   })
-  expect(shown).not.toHaveProperty('bloodGroupText')
 })
 
 it('does not go on showing a photo that has been taken anew since the page was opened', () => {

@@ -1,8 +1,6 @@
 import type { AttributeTypeRow } from '../../records/metadata'
 import type { PatientRecord } from '../../records/patient'
-import { recordNames } from '../../util/constants/constants'
-import { calendarDay, calendarDayText } from '../../util/dates/calendarDay'
-import { DateUtil } from '../../util/dates/dateUtil'
+import { calendarDay } from '../../util/dates/calendarDay'
 import { identifierText } from './identifierText'
 import { standingAttributes } from './patientMapper'
 
@@ -58,10 +56,7 @@ export class PatientContextMapper {
       const type = types.find(({ attributeName }) => attributeName === name)
       const attribute =
         type && standingAttributes(person).findLast(({ attributeType }) => attributeType.uuid === type.uuid)
-      if (!attribute) return []
-      const isDate = type.format === recordNames.patientAttributeDateFieldFormat
-      const value = isDate ? DateUtil.formatDateWithoutTime(calendarDayText(attribute.value)) : attribute.value
-      return [[name, { description: name, value }] as const]
+      return attribute ? [[name, { description: name, value: attribute.value }] as const] : []
     })
     return Object.fromEntries(found)
   }

@@ -126,7 +126,8 @@ export class PatientMapper {
     const found = standingAttributes(person).findLast(
       ({ attributeType }) => attributeType.display === 'bloodGroup' || attributeType.uuid === type?.uuid,
     )
-    return found?.display ?? (found?.value as { readonly display?: string } | undefined)?.display ?? found?.value
+    // The attribute's own text may begin with the name of its type.
+    return (found?.value as { readonly display?: string } | null)?.display ?? found?.value ?? found?.display
   }
 
   private mapAttributes(attributes: readonly PersonAttribute[]): Record<string, DisplayedAttribute> {

@@ -1,4 +1,5 @@
 import type { ProgramAttributeRecord } from '../../records/program'
+import { calendarDay, calendarDayText } from '../../util/dates/calendarDay'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import { attributeFormats, type ChosenConcept, isDateFormat } from '../registration/attributeFormatter'
 import { type AttributeTypeRecord, answerOf, type ServerAnswer } from '../registration/attributeTypeMapper'
@@ -9,10 +10,6 @@ export type AttributeValues = Record<string, unknown>
 /** A voided attribute hides nothing, and shows nowhere. */
 export const liveAttribute = (attributes: readonly ProgramAttributeRecord[], type: AttributeTypeRecord) =>
   attributes.find(({ attributeType, voided }) => !voided && attributeType.uuid === type.uuid)
-
-/** The day that the server has written. As a moment it may be another day where the device is, and be saved as that. */
-const dayOf = (value: unknown) =>
-  (typeof value === 'string' ? value.replace(/^(\d{4}-\d\d-\d\d)T.*/, '$1') : value) as DateValue
 
 const conceptOf = (value: unknown) => (value instanceof Object ? (value as ServerAnswer) : undefined)
 
@@ -30,7 +27,7 @@ function editedForm(type: AttributeTypeRecord, value: unknown): unknown {
   const { format } = type
   if (format === attributeFormats.concept) return chosenConcept(type, value)
   if (format === attributeFormats.conceptUuid) return conceptOf(value)?.uuid ?? value
-  return isDateFormat(format) ? DateUtil.parse(dayOf(value)) : value
+  return isDateFormat(format) ? calendarDay(value) : value
 }
 
 /** A type without a value has no key. */
@@ -56,7 +53,7 @@ export function getValueForAttributeType(values: AttributeValues, type: Attribut
 
 /** The text of a saved attribute on the dashboard. */
 export function getAttributeValue({ attributeType: { format }, value }: ProgramAttributeRecord): string {
-  if (format === attributeFormats.programDate) return DateUtil.formatDateWithoutTime(dayOf(value)) ?? ''
+  if (format === attributeFormats.programDate) return DateUtil.formatDateWithoutTime(calendarDayText(value)) ?? ''
   const concept = format === attributeFormats.conceptUuid && conceptOf(value)
   return concept ? answerOf(concept).description : textOf(value)
 }

@@ -1,7 +1,7 @@
-import { DateUtil } from './dateUtil'
+import { parse } from './dateReading'
 
 /** The calendar day with which a text of the server begins, as the server writes it. */
 export const calendarDayText = (text: unknown): string | undefined => (text ? String(text).slice(0, 10) : undefined)
 
 /** The same as a date of this device, whatever the time zones of both. */
-export const calendarDay = (text: unknown): Date | undefined => DateUtil.parse(calendarDayText(text)) ?? undefined
+export const calendarDay = (text: unknown): Date | undefined => parse(calendarDayText(text)) ?? undefined

@@ -4,6 +4,7 @@ import fr from 'dayjs/locale/fr.js'
 import ptBr from 'dayjs/locale/pt-br.js'
 import advancedFormat from 'dayjs/plugin/advancedFormat.js'
 import { otherLanguage } from '../language'
+import { calendarDayText } from './calendarDay'
 import { type DateValue, isInvalid, read } from './dateReading'
 
 dayjs.extend(advancedFormat)
@@ -70,7 +71,6 @@ const EXACT_TEXT = /^\d{4}-\d{2}-\d{2}(T\d{2}:\d{2}:\d{2}\.\d{3}(Z|[+-]\d{2}:?\d
 /** For values that may be anything: only a text that is exactly a server's date is written as one. */
 export function formatDateInStrictMode<T>(value: T): T | string {
   if (typeof value !== 'string' || !EXACT_TEXT.test(value)) return value
-  // What begins with the server's own midnight is a calendar day, in whatever time zone it is read.
-  const [day, time] = value.split('T')
-  return display(time?.startsWith('00:00:00.000') ? day : value, 'DD MMM YY') ?? value
+  // The server writes a calendar day as its own midnight.
+  return display(value.includes('T00:00:00.000') ? calendarDayText(value) : value, 'DD MMM YY') ?? value
 }
