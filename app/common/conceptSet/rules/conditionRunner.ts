@@ -71,8 +71,8 @@ const objectionsIn = (group: ConceptSetTreeNode): string[] =>
 
 /** Runs the implementation's rules over the tree of one form. Fails when a rule does; what was done by then stays. */
 export class ConditionRunner {
-  /** By field, the form name and the group with which its rule was asked when it objected. */
-  private readonly objected = new WeakMap<ConceptSetTreeNode, Pick<Run, 'formName' | 'scope'>>()
+  /** By field, whether its rule still objects when it is asked as it was then. */
+  private readonly objections = new WeakMap<ConceptSetTreeNode, () => boolean>()
 
   constructor(
     private readonly services: ConditionServices,
@@ -103,7 +103,7 @@ export class ConditionRunner {
     const told = root ? objectionsIn(root) : []
     change()
     if (!root) return
-    this.endObjections(root.concept.name, root)
+    this.endObjections(root)
     const left = objectionsIn(root)
     this.withdraw(told.filter(text => !left.includes(text)))
   }
@@ -117,12 +117,10 @@ export class ConditionRunner {
     for (const text of objections) this.services.messagingService.withdraw('error', text)
   }
 
-  private endObjections(formName: string, group: ConceptSetTreeNode): void {
+  private endObjections(group: ConceptSetTreeNode): void {
     for (const member of fieldsOf(group)) {
-      const { formName: asked, scope } = this.objected.get(member) ?? { formName, scope: [group] }
-      const objects = (name: string) => this.ask(name, asked, getFlattenedObsValues(scopeOf(scope[0] ?? group)))?.error
-      if (member.error && !this.rulesOf(member).some(objects)) Object.assign(member, { error: undefined })
-      this.endObjections(formName, member)
+      if (member.error && !this.objections.get(member)?.()) Object.assign(member, { error: undefined })
+      this.endObjections(member)
     }
   }
 
@@ -161,7 +159,11 @@ export class ConditionRunner {
     const setAll = (names: readonly string[], state: FieldState) =>
       this.processConditions(run.scope, names, state, placeOfRule(name))
     if (error || enableCase) setAll([name], { ...ENABLED, error })
-    if (error) for (const field of fieldsNamed(run.scope, name)) this.objected.set(field, run)
+    const [group] = run.scope
+    if (error && group) {
+      const objects = () => Boolean(this.ask(name, run.formName, getFlattenedObsValues(scopeOf(group)))?.error)
+      for (const field of fieldsNamed(run.scope, name)) this.objections.set(field, objects)
+    }
     for (const change of SETTING_ORDER) setAll(namesOf(change), STATES[change])
     for (const change of CASCADE_ORDER)
       for (const other of this.rulesOfFields(run.scope, namesOf(change)))
