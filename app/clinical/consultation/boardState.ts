@@ -10,7 +10,7 @@ import { isBoard } from './header/boards'
 import type { ConsultationHolder } from './holder'
 
 /** What every board is given. It keeps this consultation: after a save another board is made for the next. */
-export interface BoardInputs extends Pick<PatientInputs, 'patientContext' | 'visitSummary'> {
+export interface BoardInputs extends Pick<PatientInputs, 'patientContext' | 'visitHistory' | 'visitSummary'> {
   readonly consultation: Consultation
 }
 

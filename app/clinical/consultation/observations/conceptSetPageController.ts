@@ -17,19 +17,16 @@ export class ConceptSetPageController {
 
   constructor(
     private readonly services: ClinicalServices,
-    { consultation, patientContext: { patient }, visitSummary }: BoardInputs,
+    inputs: BoardInputs,
   ) {
+    const { consultation, patientContext } = inputs
     this.consultation = consultation
-    this.patient = patient
-    const { parameters } = services.navigation
+    this.patient = patientContext.patient
+    const { conceptSetGroupName } = services.navigation.parameters
     const groups = catalogues.get(consultation) ?? new Map<unknown, TemplateCatalogue>()
     const [first] = groups.values()
-    // What is dated back belongs to another visit.
-    const visitType = services.retrospectiveEntryService.getRetrospectiveDate() ? undefined : visitSummary?.visitType
-    this.catalogue =
-      groups.get(parameters.conceptSetGroupName) ??
-      new TemplateCatalogue(services, consultation, patient, parameters, first, visitType)
-    catalogues.set(consultation, groups.set(parameters.conceptSetGroupName, this.catalogue))
+    this.catalogue = groups.get(conceptSetGroupName) ?? new TemplateCatalogue(services, inputs, first)
+    catalogues.set(consultation, groups.set(conceptSetGroupName, this.catalogue))
   }
 
   start(): void {

@@ -15,6 +15,7 @@ import { without } from '../../../common/util/sameRecord'
 import { placeOf } from '../../../common/util/settingPlaces'
 import type { ClinicalParameters } from '../../clinicalParameters'
 import type { ClinicalServices } from '../../clinicalServices'
+import type { BoardInputs } from '../boardState'
 import { storedTemplateOrder } from '../save/templatePreference'
 
 const FIELDS = ['uuid', 'name:(name,display)', 'names:(uuid,conceptNameType,name)']
@@ -37,6 +38,14 @@ function sameAs(earlier: TemplateSection | undefined, sections: readonly Section
   return copies[differences.indexOf(Math.min(...differences))]
 }
 
+/** Before its first save an encounter goes by the visit that is open, unless it is dated back. */
+function visitTypeOf(services: ClinicalServices, { consultation, visitHistory }: BoardInputs) {
+  const types = services.configurations.encounterConfig()
+  const saved = types.getVisitTypeByUuid(consultation.visitTypeUuid ?? '')
+  if (saved || services.retrospectiveEntryService.getRetrospectiveDate()) return saved
+  return types.getVisitTypes().find(({ name }) => name === visitHistory.activeVisit?.getVisitType())
+}
+
 /** The observation templates of one consultation: those that one group offers, and those that are selected. */
 export class TemplateCatalogue {
   readonly sets: Load<Section[]>
@@ -49,21 +58,20 @@ export class TemplateCatalogue {
   /** What is always there is selected only by the group that begins the selection. */
   private readonly beginsSelection: boolean
 
+  private readonly consultation: Consultation
+  private readonly patient: PatientDisplayRecord
+  private readonly parameters: Partial<ClinicalParameters>
+
   /** @param other The catalogue of another group, with which this one shares the forms and the selection. */
   constructor(
     private readonly services: ClinicalServices,
-    private readonly consultation: Consultation,
-    private readonly patient: PatientDisplayRecord,
-    private readonly parameters: Partial<ClinicalParameters>,
+    inputs: BoardInputs,
     other?: TemplateCatalogue,
-    typeOfOpenVisit?: unknown,
   ) {
-    const types = services.configurations.encounterConfig()
-    // An encounter that is not saved yet has no visit, but the patient may.
-    const visitType =
-      types.getVisitTypeByUuid(consultation.visitTypeUuid ?? '') ??
-      types.getVisitTypes().find(({ name }) => name === typeOfOpenVisit)
-    this.context = { visitType, patient }
+    this.consultation = inputs.consultation
+    this.patient = inputs.patientContext.patient
+    this.parameters = services.navigation.parameters
+    this.context = { visitType: visitTypeOf(services, inputs), patient: this.patient }
     this.sets = new Load(() => this.readSets())
     this.forms = other?.forms ?? new Load(() => this.readForms())
     this.selection = other?.selection ?? list()
