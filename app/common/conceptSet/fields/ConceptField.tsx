@@ -11,6 +11,7 @@ import { FieldFrame } from './FieldFrame'
 import { type Placed, useFormView } from './formView'
 import { Notes, NotesButton } from './Notes'
 import { problemText } from './problemText'
+import { useUpdates } from './useUpdates'
 
 /** One field: its control, and the buttons that belong to it. */
 export const ConceptField = observer(function ConceptField(props: Placed<FieldNode>) {
@@ -28,24 +29,23 @@ export const ConceptField = observer(function ConceptField(props: Placed<FieldNo
     abnormal && !error && 'is-abnormal',
     node.isComputedAndEditable() && 'computed-field',
   )
-  const handleUpdate = () => form.observationUpdated(node, parent)
+  const { updates, row } = useUpdates(node, parent)
+  const { handleUpdate } = updates
   const { Control, group, wide } = controlOf(node)
   const noted = !isMultiSelect(node) && (isFile(node) ? node.value : node.canHaveComment()) ? node : undefined
   const showAddMoreButton = isLastCopy && !isMultiSelect(node) && node.canAddMore()
   return (
     <FieldFrame
-      {...{ node, concept, showTitle, error, abnormal, group }}
+      {...{ node, concept, showTitle, error, abnormal, group, row }}
       required={node.conceptUIConfig.required === true}
       wide={wide || Boolean(details?.durationObs)}
       below={noted?.showComment && <Notes node={noted} />}
     >
       <div className="concept-value">
-        <Control node={node} className={className} isIllegal={isIllegal} handleUpdate={handleUpdate} />
+        <Control node={node} className={className} isIllegal={isIllegal} {...updates} />
       </div>
       {details && <DetailsButtons node={details} hideAbnormalButton={hideAbnormalButton} handleUpdate={handleUpdate} />}
-      {details?.durationObs && (
-        <DurationValue node={details} isIllegal={problem === 'duration'} handleUpdate={handleUpdate} />
-      )}
+      {details?.durationObs && <DurationValue node={details} isIllegal={problem === 'duration'} {...updates} />}
       {noted && <NotesButton node={noted} onBlur={details || isFile(noted) ? undefined : handleUpdate} />}
       {!isMultiSelect(node) && (isClone || showAddMoreButton) && (
         <CopyButtons {...{ node, parent, isClone, showAddMoreButton }} />

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef } from 'react'
+import { type ComponentProps, type ReactNode, useEffect, useRef } from 'react'
 import { Hint } from '../../displayControls/hint/Hint'
 import type { Concept } from '../../domain/conceptMapper'
 import { useTranslate } from '../../page/translation'
@@ -26,6 +26,8 @@ interface FieldFrameProps {
   /** The control is no single input. */
   group?: boolean
   wide?: boolean
+  /** Listens to the control and its buttons. */
+  row?: Pick<ComponentProps<'div'>, 'onFocus' | 'onBlur'>
   /** Under the hint. */
   below?: ReactNode
   children: ReactNode
@@ -44,7 +46,7 @@ function useFirstFocus(node: Focusable) {
 
 /** The label above a control with its buttons, and below it the normal range or what is wrong. */
 export function FieldFrame(props: FieldFrameProps) {
-  const { node, concept, showTitle, required, error, abnormal, group, wide, below, children } = props
+  const { node, concept, showTitle, required, error, abnormal, group, wide, row, below, children } = props
   const translate = useTranslate()
   const wrong = Boolean(error)
   const names = useFieldNames({ described: true, wrong, required, id: node.uniqueId })
@@ -62,7 +64,7 @@ export function FieldFrame(props: FieldFrameProps) {
         </Label>
         {showTitle && concept.description && <Description label={node.label} text={concept.description} />}
       </div>
-      <div className="concept-row">
+      <div className="concept-row" {...row}>
         <FieldContext value={names}>{children}</FieldContext>
       </div>
       <span className="hint" id={names.hintId}>

@@ -112,12 +112,39 @@ it('a number that is erased and typed anew leaves the fields that depend on it, 
   await userEvent.type(systolic, '130')
   expect(toSave(root)).toContain('Posture=Lying')
   await userEvent.clear(systolic)
+  // So it is while the page is put away: the focus comes back with it.
+  fireEvent.blur(systolic)
   // What the rules bring up or hide must not move the button that is just being pressed.
   const user = userEvent.setup()
   await user.pointer({ keys: '[MouseLeft>]', target: document.body })
   expect(toSave(root)).toContain('Posture=Lying')
   await user.pointer('[/MouseLeft]')
   expect(toSave(root)).toBe('')
+})
+
+it('an answer that is searched anew leaves the fields that depend on it', async () => {
+  const script = `conditions.rules = {
+    'Main Worry': (_, values) => ({ [values['Main Worry'] ? 'enable' : 'disable']: ['Daily Work'] })
+  }`
+  const members = [saved('Main Worry', 'Losing Work'), saved('Daily Work', 'Weaver')]
+  const root = await draw(await aFormPage({ script }), 'Chronic Care Review', members)
+  const worry = screen.getByRole('combobox', { name: /^Main Worry/ })
+  await userEvent.clear(worry)
+  await userEvent.type(worry, 'Cost')
+  await userEvent.click(await screen.findByRole('option', { name: 'Cost of Medicines' }))
+  await userEvent.tab()
+  expect(toSave(root)).toBe('Main Worry=Cost of Medicines, Daily Work=Weaver')
+})
+
+it('a save waits for no field to be left: its rules hear of what stands there', async () => {
+  const setting = await aFormPage()
+  const root = await draw(setting, 'Vitals')
+  const systolic = screen.getByRole('textbox', { name: /^Systolic/ })
+  await userEvent.type(systolic, '120')
+  await press('Lying')
+  await userEvent.clear(systolic)
+  setting.page.contextChangeHandler.execute()
+  expect([toSave(root), field(root, 'Posture').disabled]).toEqual(['', true])
 })
 
 it('an answer in a grid runs the rule of its question', async () => {

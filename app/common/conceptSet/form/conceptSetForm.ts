@@ -77,6 +77,8 @@ export class ConceptSetForm {
   /** A file is on its way to the server. */
   isUploading = false
   private config: ConceptSetUi = {}
+  /** Runs the rule of the field that is being typed in. */
+  private tellTyped: (() => void) | undefined
   private readonly conditions: ConditionRunner
 
   constructor(
@@ -126,6 +128,7 @@ export class ConceptSetForm {
   validateObservationTree(): Validation {
     const root = this.rootObservation
     if (!root) return ALLOWED
+    this.fieldLeft()
     if (this.isUploading) return { allow: false, errorMessage: 'FORM_STILL_UPLOADING_KEY' }
     this.atLeastOneValueIsSet = root.atLeastOneValueSet()
     const fields = isPlain(root) && root.isGroup() ? liveMembersOf(root) : [root]
@@ -143,6 +146,20 @@ export class ConceptSetForm {
   /** A field has changed: its rule runs within the node that holds it. */
   observationUpdated(field: ConceptSetTreeNode, container: ConceptSetTreeNode): void {
     this.change(() => this.conditions.runForChange(field, container))
+  }
+
+  /**
+   * What is typed passes through values that nobody means: a number that is corrected is empty for a moment, and rules
+   * would clear other fields by that. They hear of it once the field is left, or before a save.
+   */
+  observationTyped(field: ConceptSetTreeNode, container: ConceptSetTreeNode): void {
+    this.tellTyped = () => this.observationUpdated(field, container)
+  }
+
+  fieldLeft(): void {
+    const { tellTyped } = this
+    this.tellTyped = undefined
+    tellTyped?.()
   }
 
   /** Puts an empty copy right after a field or group. */

@@ -45,7 +45,7 @@ function asDay(value: unknown): string {
   return date && !DateUtil.isInvalid(date) ? (DateUtil.getDateWithoutTime(date) ?? '') : ''
 }
 
-export const DateValue = observer(function DateValue({ node, className, handleUpdate }: ValueProps) {
+export const DateValue = observer(function DateValue({ node, className, handleEntered }: ValueProps) {
   const latest = node.conceptUIConfig.allowFutureDates ? {} : { max: asDay(passingTime()) }
   return (
     <HalfTyped node={node} marker={INVALID_DATE}>
@@ -57,38 +57,27 @@ export const DateValue = observer(function DateValue({ node, className, handleUp
         value={asDay(node.value)}
         onChange={(day, input) => {
           node.value = isHalfTyped(input) ? INVALID_DATE : day
-          handleUpdate()
+          handleEntered()
         }}
       />
     </HalfTyped>
   )
 })
 
-const pickerAttributes = ({ node, isIllegal }: ValueProps) => ({
+const pickerAttributes = ({ node, isIllegal, handleTyped }: ValueProps) => ({
   model: node.value as string | undefined,
-  onChange: writeTo(node),
+  onChange: writeTo(node, handleTyped),
   disabled: node.disabled,
   illegalValue: isIllegal,
 })
 
-export const DateTimeValue = observer(function DateTimeValue(props: ValueProps) {
-  const { node, handleUpdate } = props
-  return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only listens to the inputs inside
-    <div onBlur={handleUpdate}>
-      <HalfTyped node={node} marker={INVALID_DATETIME}>
-        <DateTimePicker {...pickerAttributes(props)} allowFutureDates={node.conceptUIConfig.allowFutureDates} />
-      </HalfTyped>
-    </div>
-  )
-})
+export const DateTimeValue = observer((props: ValueProps) => (
+  <HalfTyped node={props.node} marker={INVALID_DATETIME}>
+    <DateTimePicker {...pickerAttributes(props)} allowFutureDates={props.node.conceptUIConfig.allowFutureDates} />
+  </HalfTyped>
+))
 
 export const MonthValue = observer(function MonthValue(props: ValueProps) {
   const { minYear, maxYear } = props.node.conceptUIConfig
-  return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only listens to the lists inside
-    <div onBlur={props.handleUpdate}>
-      <MonthYearPicker {...pickerAttributes(props)} minYear={minYear} maxYear={maxYear} />
-    </div>
-  )
+  return <MonthYearPicker {...pickerAttributes(props)} minYear={minYear} maxYear={maxYear} />
 })

@@ -45,7 +45,7 @@ function writeDuration({ amount, unit }: DurationParts): string {
 const Parts = observer(function Parts({
   node,
   isIllegal,
-  handleUpdate,
+  handleTyped,
 }: Omit<ValueProps<ObservationNode>, 'className'>) {
   const translate = useTranslate()
   const { durationObs, label } = node
@@ -55,7 +55,7 @@ const Parts = observer(function Parts({
     writeDuration,
     minutes => {
       if (durationObs) durationObs.value = minutes.includes(GAP) ? minutes : Number(minutes) || undefined
-      handleUpdate()
+      handleTyped()
     },
   )
   const attributes = {

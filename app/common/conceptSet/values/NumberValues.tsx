@@ -1,38 +1,19 @@
 import { observer } from 'mobx-react-lite'
-import { useRef } from 'react'
 import { useTranslate } from '../../page/translation'
-import { afterPress } from '../../ui/afterPress'
 import { Button } from '../../ui/Button'
 import { Input } from '../../ui/inputs'
-import { isValue } from '../tree/values'
 import { stepped } from './stepping'
-import { holderOf, type ValueProps } from './valueProps'
+import { holderOf, type ValueProps, writeTo } from './valueProps'
 
-/**
- * It has no `min` and `max`: a form around it would refuse what is only outside the normal range. A number that is
- * corrected is empty or another one for a moment. The rules hear of it once the field is left: they would clear what was
- * entered in other fields.
- */
-export const NumberValue = observer(function NumberValue({ node, className, handleUpdate }: ValueProps) {
-  const correction = useRef<'none' | 'begun' | 'untold'>('none')
+/** It has no `min` and `max`: a form around it would refuse what is only outside the normal range. */
+export const NumberValue = observer(function NumberValue({ node, className, handleEntered }: ValueProps) {
   return (
     <Input
       type="number"
       className={className}
       disabled={node.disabled}
       value={node.value as string | number | undefined}
-      onFocus={() => {
-        correction.current = isValue(node.value) ? 'begun' : 'none'
-      }}
-      onChange={text => {
-        node.value = text
-        if (correction.current === 'none') handleUpdate()
-        else correction.current = 'untold'
-      }}
-      onBlur={() => {
-        if (correction.current === 'untold') afterPress(handleUpdate)
-        correction.current = 'none'
-      }}
+      onChange={writeTo(node, handleEntered)}
     />
   )
 })

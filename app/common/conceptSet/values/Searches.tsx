@@ -18,7 +18,7 @@ import { holderOf, type ValueProps } from './valueProps'
 const SHORTEST_SEARCH = 2
 
 /** One answer, found by typing. With free text allowed, what was typed may stay. */
-export const AnswerSearch = observer(function AnswerSearch({ node, className, handleUpdate }: ValueProps) {
+export const AnswerSearch = observer(function AnswerSearch({ node, className, handleUpdate, handleTyped }: ValueProps) {
   const isStrict = node.isChosen()
   return (
     <ConceptAutocomplete
@@ -32,9 +32,9 @@ export const AnswerSearch = observer(function AnswerSearch({ node, className, ha
         // A text takes the name of an answer, and nothing else of it.
         const isText = !isDetails(node) && node.concept.dataType === 'Text'
         node.value = isText ? nameOrValue(value) : value
-        if (isStrict || typeof value !== 'string') handleUpdate()
+        if (typeof value === 'string') handleTyped()
+        else handleUpdate()
       }}
-      onBlur={isStrict ? undefined : handleUpdate}
     />
   )
 })

@@ -6,13 +6,11 @@ import { Input, TextArea } from '../../ui/inputs'
 import type { SavedNode } from '../tree/treeNode'
 import { holderOf, type ValueProps, writeTo } from './valueProps'
 
-/** Every keystroke reaches the node; the rules hear of it when the field is left. */
-const textAttributes = ({ node, className, handleUpdate }: ValueProps) => ({
+const textAttributes = ({ node, className, handleTyped }: ValueProps) => ({
   className,
   disabled: node.disabled,
   value: String(node.value ?? ''),
-  onChange: writeTo(node),
-  onBlur: handleUpdate,
+  onChange: writeTo(node, handleTyped),
 })
 
 export const TextValue = observer((props: ValueProps) => <TextArea {...textAttributes(props)} />)

@@ -11,12 +11,17 @@ export interface ValueProps<Node = SavedNode> {
   isIllegal: boolean
   /** Lets the rules know of a change. */
   handleUpdate: () => void
+  /** Lets them know once the field is left. */
+  handleTyped: () => void
+  /** Lets them know at once of a first value, which may bring up the next field, and of a correction as it is left. */
+  handleEntered: () => void
 }
 
 /** The node that holds a field's value as it was entered. */
 export const holderOf = <Node extends FieldNode>(node: Node) =>
   (isDetails(node) ? node.primaryObs : node) as Exclude<Node, { isObservationNode: true }>
 
-export const writeTo = (node: SavedNode) => (value: unknown) => {
+export const writeTo = (node: SavedNode, tell: () => void) => (value: unknown) => {
   node.value = value
+  tell()
 }
