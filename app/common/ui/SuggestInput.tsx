@@ -8,13 +8,10 @@ import { type ComponentProps, useEffect } from 'react'
 import { classNames } from './classNames'
 import { useFieldGroup, useFieldLinks } from './Field'
 import { allNamed, type Option, optionKey } from './option'
+import { type Typed, useUnchosen } from './useUnchosen'
 
-export interface SuggestProps<T> extends Omit<ComponentProps<'input'>, 'value' | 'onChange'> {
-  /** What stands in the input. */
-  text: string
+export interface SuggestProps<T> extends Typed<T>, Omit<ComponentProps<'input'>, 'value' | 'onChange'> {
   onText: (text: string) => void
-  /** What is offered for that text. */
-  options: readonly Option<T>[]
   onChoose: (option: Option<T>) => void
   /** Number of characters from which something is offered; 0 offers everything at once. */
   minimumLength?: number
@@ -75,6 +72,8 @@ export function SuggestInput<T>(props: SuggestProps<T>) {
     onText,
     options,
     onChoose,
+    onLeave,
+    isAwaited,
     chosenIndex = 0,
     minimumLength = 0,
     nothingFound,
@@ -89,6 +88,7 @@ export function SuggestInput<T>(props: SuggestProps<T>) {
   const whole = meant ? offered.indexOf(meant) : -1
   const first = whole < 0 ? chosenIndex : whole
   const links = useFieldLinks()
+  const unchosen = useUnchosen({ text, options, isAwaited, onLeave })
   const box = useCombobox<Option<T>>({
     items: [...offered],
     inputValue: text,
@@ -98,9 +98,13 @@ export function SuggestInput<T>(props: SuggestProps<T>) {
     isItemDisabled: option => option.disabled === true,
     defaultHighlightedIndex: first,
     stateReducer: keepUnlessChosen,
-    onSelectedItemChange: ({ selectedItem }) => selectedItem && onChoose(selectedItem),
+    onSelectedItemChange: ({ selectedItem }) => {
+      if (!selectedItem) return
+      unchosen.choose()
+      onChoose(selectedItem)
+    },
   })
-  const { isOpen, setHighlightedIndex } = box
+  const { isOpen, highlightedIndex, openMenu, setHighlightedIndex } = box
   // By its label: a screen may make the same options anew whenever it draws, and must not take the person's place in
   // them.
   const firstLabel = offered[0]?.label
@@ -116,11 +120,27 @@ export function SuggestInput<T>(props: SuggestProps<T>) {
           ...links,
           ...attributes,
           className: classNames('input', className),
-          onChange: event => onText(event.currentTarget.value),
+          onChange: event => {
+            unchosen.type()
+            onText(event.currentTarget.value)
+          },
+          onFocus: event => {
+            unchosen.comeBack()
+            attributes.onFocus?.(event)
+          },
+          onBlur: event => {
+            unchosen.leave()
+            attributes.onBlur?.(event)
+          },
           onKeyDown: event => {
             attributes.onKeyDown?.(event)
+            const isHeld = event.key === 'Enter' && !(isOpen && offered[highlightedIndex]) && unchosen.holdsEnter()
+            if (isHeld) {
+              event.preventDefault()
+              openMenu()
+            }
             // With its list closed a dialog around the field must hear of Escape. Home and End move in the text, as everywhere.
-            if ((event.key === 'Escape' && !isOpen) || event.key === 'Home' || event.key === 'End')
+            if (isHeld || (event.key === 'Escape' && !isOpen) || event.key === 'Home' || event.key === 'End')
               Object.assign(event.nativeEvent, { preventDownshiftDefault: true })
           },
         })}

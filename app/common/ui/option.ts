@@ -14,10 +14,11 @@ export interface Option<T = string> {
 /** A key among the options of one list, where a label may come twice. */
 export const optionKey = (option: Option<unknown>, index: number) => `${index} ${option.label}`
 
-/** Those of which the text is the whole name. */
+/** Those of which the text is the whole name. Another name of an option counts only where it is no option's own. */
 export function allNamed<T>(options: readonly Option<T>[], text: string): readonly Option<T>[] {
   const open = options.filter(({ disabled }) => !disabled)
-  return ofName(open, text, ({ label, foundBy = label }) => [label, foundBy])
+  const own = ofName(open, text, ({ label }) => [label])
+  return own.length > 0 ? own : ofName(open, text, ({ foundBy }) => (foundBy ? [foundBy] : []))
 }
 
 /** The one option of this name. */

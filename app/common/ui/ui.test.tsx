@@ -75,13 +75,26 @@ test.each([
 })
 
 test.each([
-  ['rampur{Escape}{Enter}', 'Rampur'],
-  ['Rmapur{Enter}', 'Évora'],
-])('Enter after %s, which chooses nothing, leaves %s in the list and in the form', async (keys, chosen) => {
+  ['rampur{Escape}{Enter}', 'Rampur', ['Rampur']],
+  ['Rmapur{Enter}{Enter}', 'Rmapur', []],
+  ['ramp{Escape}{Enter}', 'ramp', []],
+  ['ramp{Escape}{Enter}{Enter}{Enter}', 'Rampur', ['Rampur']],
+])('after %s the list shows %s, and a form around it is submitted with %j', async (keys, shown, submitted) => {
+  const submit = vi.fn()
   const told = vi.fn()
-  render(<Village first={villages[3]} told={told} />)
+  render(
+    <form
+      onSubmit={event => {
+        event.preventDefault()
+        submit(told.mock.lastCall?.[0]?.label)
+      }}
+    >
+      <Village first={villages[3]} told={told} />
+      <button type="submit">Log in</button>
+    </form>,
+  )
   await userEvent.type(village(), keys, { initialSelectionStart: 0, initialSelectionEnd: 5 })
-  expect([village().value, told.mock.lastCall?.[0]?.label ?? 'Évora']).toEqual([chosen, chosen])
+  expect([village().value, submit.mock.calls.flat()]).toEqual([shown, submitted])
 })
 
 test('leaving or escaping a search list keeps the value, emptying it takes the value away', async () => {

@@ -20,6 +20,7 @@ const Level = observer(({ controller, fieldValidation, level }: AddressProps & {
   return (
     <Field id={field} label={name} required={required}>
       <ZanvikAutocomplete<AddressAnswer, AddressSuggestion>
+        keepsText
         required={required}
         title={rule?.errorMessage}
         disabled={controller.isReadOnly(level)}

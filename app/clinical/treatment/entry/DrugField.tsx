@@ -53,6 +53,8 @@ const Search = observer(({ entry, className, placeholder }: ControlProps) => {
       <Autocomplete
         {...{ className, placeholder }}
         strictSelect
+        // A choice fills in units and route. What has been entered there by then is not replaced unseen.
+        keepsText={Boolean(line.isNonCodedDrug || line.doseUnits || line.route)}
         most={mostFound.records}
         disabled={line.isBeingEdited}
         maxLength={255}

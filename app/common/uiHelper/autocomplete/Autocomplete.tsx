@@ -1,18 +1,9 @@
 import { observer } from 'mobx-react-lite'
-import {
-  type ComponentProps,
-  useEffect,
-  useEffectEvent,
-  useImperativeHandle,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react'
+import { type ComponentProps, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react'
 import { Load } from '../../page/load/load'
 import { useTranslate } from '../../page/translation'
-import { afterPress } from '../../ui/afterPress'
 import type { LoadState } from '../../ui/LoadNote'
-import { named, type Option } from '../../ui/option'
+import type { Option } from '../../ui/option'
 import { SuggestInput } from '../../ui/SuggestInput'
 
 /** A suggestion. `value` is written into the field when it is chosen. */
@@ -37,8 +28,8 @@ interface AutocompleteProps<Item> extends InputAttributes {
   strictSelect?: boolean
   /** With so many the search may have found more, and the one that is meant among those. */
   most?: number
-  /** When the input is left, the whole name of a suggestion chooses it, also of one that comes later. */
-  choosesNamed?: boolean
+  /** The text counts as it was typed. Otherwise the whole name of a suggestion chooses it when the input is left. */
+  keepsText?: boolean
 }
 
 function optionOf<Item extends AutocompleteItem>(item: Item): Option<Item> {
@@ -60,9 +51,8 @@ const SENTENCES: Partial<Record<LoadState, string>> = {
 export const Autocomplete = observer(function Autocomplete<Item extends AutocompleteItem>(
   props: AutocompleteProps<Item>,
 ) {
-  const { text, onText, search, onChoose, blurOnSelect, strictSelect, most, minLength, choosesNamed, ref, ...others } =
+  const { text, onText, search, onChoose, blurOnSelect, strictSelect, most, minLength, keepsText, ref, ...attributes } =
     props
-  const { onKeyDown, onFocus, onBlur, ...attributes } = others
   const translate = useTranslate()
   const input = useRef<HTMLInputElement>(null)
   useImperativeHandle(ref, () => input.current as HTMLInputElement)
@@ -82,47 +72,22 @@ export const Autocomplete = observer(function Autocomplete<Item extends Autocomp
   const mayBeMore = most && items.length >= most
   const isCurrent = asking.current.term.trim().toLowerCase() === text.trim().toLowerCase()
   const sentence = isCurrent && (state !== 'empty' || strictSelect) ? SENTENCES[state] : undefined
-  const options = isCurrent ? items.map(optionOf) : []
-  const isLeft = useRef(false)
-  const chooseNamed = () => {
-    const meant = choosesNamed ? named(options, text) : undefined
-    if (meant) afterPress(() => onChoose(meant.value))
-  }
-  const chooseLate = useEffectEvent(chooseNamed)
-  useEffect(() => {
-    if (isLeft.current && state === 'shown') chooseLate()
-  }, [state])
-  const isAwaited = isCurrent && state === 'loading' && text.trim().length >= minimumLength
   return (
     <SuggestInput
       {...attributes}
-      onKeyDown={event => {
-        onKeyDown?.(event)
-        if (event.key !== 'Enter' || !isAwaited) return
-        // Pressed for a suggestion that is still looked for, it would close the list before that can be seen.
-        event.preventDefault()
-        Object.assign(event.nativeEvent, { preventDownshiftDefault: true })
-      }}
-      onFocus={event => {
-        isLeft.current = false
-        onFocus?.(event)
-      }}
-      onBlur={event => {
-        isLeft.current = true
-        chooseNamed()
-        onBlur?.(event)
-      }}
       ref={input}
       text={text}
       onText={type}
       minimumLength={minimumLength}
-      options={options}
+      options={isCurrent ? items.map(optionOf) : []}
+      isAwaited={isCurrent && state === 'loading' && text.trim().length >= minimumLength}
       nothingFound={sentence && translate(sentence)}
       afterLast={mayBeMore ? translate('AUTOCOMPLETE_MAY_BE_MORE_KEY', { count: items.length }) : undefined}
       onChoose={({ value: item }) => {
         onChoose(item)
         if (blurOnSelect) input.current?.blur()
       }}
+      onLeave={keepsText ? undefined : meant => meant && onChoose(meant.value)}
     />
   )
 })

@@ -48,7 +48,6 @@ export function ConceptAutocomplete(props: ConceptAutocompleteProps) {
         onChange(text)
       }}
       search={search}
-      choosesNamed={Boolean(typed)}
       onChoose={item => {
         setTyped(undefined)
         onChange(item)

@@ -25,6 +25,7 @@ export function MyAutocomplete<Data, Item extends AutocompleteItem = Autocomplet
   return (
     <Autocomplete<Item>
       {...attributes}
+      keepsText
       text={value ?? ''}
       onText={onChange}
       search={search}

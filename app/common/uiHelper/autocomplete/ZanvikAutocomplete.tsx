@@ -24,6 +24,7 @@ interface ZanvikAutocompleteProps<Answer, Item> extends InputAttributes {
   blurOnSelect?: boolean
   /** Text that was typed but not chosen stays, and is invalid. */
   strictSelect?: boolean
+  keepsText?: boolean
   /** With so many the source may have found more. */
   most?: number
   /** What the browser says when it refuses the form for this field. */

@@ -81,15 +81,28 @@ it('asks from the second letter on, and drops an answer that comes late', async 
 })
 
 it.each([
-  ['Atenolol', 'Amlodipine + Atenolol (Tablet)', 'Atenolol (Tablet)'],
-  ['ORS', 'Corsulin => Insulin (Vial)', 'ORS => Salts (Sachet)'],
-])('Enter after the whole name "%s" chooses what bears it, below "%s"', async (typed, ...labels) => {
+  ['Atenolol{Enter}', 'Amlodipine + Atenolol (Tablet)', 'Atenolol (Tablet)'],
+  ['ORS{Enter}', 'Corsulin => Insulin (Vial)', 'ORS => Salts (Sachet)'],
+  ['ors {Tab}', 'Corsulin => Insulin (Vial)', 'ORS => Salts (Sachet)'],
+  ['Fever{Tab}', 'Fever => Pyrexia', 'Fever'],
+])('%s after a whole name chooses what bears it, below "%s"', async (keys, ...labels) => {
   const source = async () => labels.map(label => ({ value: label, label, foundBy: label.split(/ =>| \(/)[0] }))
-  const { input } = await draw(bound => <ZanvikAutocomplete {...bound} source={source} />)
+  const onSelect = vi.fn()
+  const { input } = await draw(bound => <ZanvikAutocomplete {...bound} source={source} onSelect={onSelect} />)
+  const [typed = '', key = ''] = keys.split('{')
   await userEvent.type(input, typed)
   await screen.findAllByRole('option')
-  await userEvent.keyboard('{Enter}')
-  expect(input.value).toBe(labels[1])
+  await userEvent.keyboard(`{${key}`)
+  await userEvent.tab()
+  expect([input.value, onSelect.mock.calls.length]).toEqual([labels[1], 1])
+})
+
+it('a free text stays as it was typed when it is left, also beside a suggestion of that name', async () => {
+  const { input } = await draw(bound => <MyAutocomplete {...bound} source={async () => ({ data: ['José'] })} />)
+  await userEvent.type(input, 'Jose')
+  await screen.findByRole('option')
+  await userEvent.tab()
+  expect(input.value).toBe('Jose')
 })
 
 it('Enter that comes before the suggestions leaves the list open for them', async () => {

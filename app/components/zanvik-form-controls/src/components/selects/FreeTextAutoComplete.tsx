@@ -39,7 +39,6 @@ export function FreeTextAutoComplete({ options, value, onChange, multi, ...props
 
   const keys = [props.backspaceRemoves ? 'Backspace' : [], props.deleteRemoves ? 'Delete' : []].flat()
   const choose = (next: readonly Option[]) => {
-    setText('')
     if (!multi && next.length === 0 && !props.clearable && keys.length === 0) return
     setOwn({ options, chosen: next })
     onChange(multi ? next : (next[0] ?? null), props.type, props.translationKey, props.locale)
@@ -55,11 +54,6 @@ export function FreeTextAutoComplete({ options, value, onChange, multi, ...props
       removeLabel={removeLabel}
     />
   ) : (
-    <SearchList
-      {...shared}
-      value={chosen[0] ?? null}
-      onChange={one => choose(one ? [one] : [])}
-      onBlur={() => setText('')}
-    />
+    <SearchList {...shared} value={chosen[0] ?? null} onChange={one => choose(one ? [one] : [])} />
   )
 }

@@ -1,7 +1,7 @@
 import { type ComponentProps, type ReactNode, useState } from 'react'
 import { classNames } from '../../../../../../common/ui/classNames'
 import { Icon } from '../../../../../../common/ui/Icon'
-import { matching, type Option } from '../../../../../../common/ui/option'
+import { matching } from '../../../../../../common/ui/option'
 import { SearchList, TagList } from '../../../../../../common/ui/SearchList'
 import { useSurroundings } from '../../formContext'
 import { texts } from '../../texts'
@@ -33,27 +33,12 @@ interface SearchProps<T> extends PresentationProps<T> {
 }
 
 export function Search<T>(props: SearchProps<T>) {
-  const {
-    options,
-    chosen,
-    multiSelect,
-    enabled,
-    hasErrors,
-    autoFocus,
-    onValueChange,
-    isSearched,
-    isAwaited,
-    onSearch,
-    input,
-  } = props
+  const { chosen, multiSelect, enabled, hasErrors, onValueChange, isSearched, input, ...list } = props
   const { translate } = useSurroundings()
   const removeLabel = useRemoveLabel()
+  const { autoFocus, options, isAwaited, onSearch } = list
   const nothingFound = isAwaited ? undefined : translate(isSearched ? texts.noResults : texts.typeToSearch)
-  const shared = { ...input, autoFocus, options, nothingFound, disabled: !enabled, onSearch }
-  const choose = (option: Option<T> | null) => {
-    onSearch('')
-    onValueChange(option ? [option] : [])
-  }
+  const shared = { ...input, autoFocus, options, isAwaited, nothingFound, disabled: !enabled, onSearch }
   return (
     <SelectWrapper hasErrors={hasErrors}>
       {multiSelect ? (
@@ -65,7 +50,7 @@ export function Search<T>(props: SearchProps<T>) {
           removeLabel={removeLabel}
         />
       ) : (
-        <SearchList {...shared} value={chosen[0] ?? null} onChange={choose} onBlur={() => onSearch('')} />
+        <SearchList {...shared} value={chosen[0] ?? null} onChange={option => onValueChange(option ? [option] : [])} />
       )}
       <Icon name="fa-search" />
     </SelectWrapper>

@@ -42,12 +42,27 @@ it('a provider is chosen among providers, also where the list of locations is le
   expect(get).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('/provider?'), expect.anything())
 })
 
-it('Enter after a whole name chooses who has it, also below somebody whose name holds it', async () => {
-  const results = ['Phulmaya Negi', 'Maya Negi'].map((name, id) => ({ id, name }))
-  const get = vi.fn().mockResolvedValue({ data: { results } })
+it.each(['Enter', 'Tab'])(
+  '%s after a whole name chooses who has it, also below somebody whose name holds it',
+  async key => {
+    const results = ['Phulmaya Negi', 'Maya Negi'].map((name, id) => ({ id, name }))
+    const get = vi.fn().mockResolvedValue({ data: { results } })
+    const { values } = showForm([aList(1, 'ProviderObsHandler', { style: 'autocomplete' })], { http: { get } })
+    await userEvent.type(screen.getByRole('combobox'), `maya negi{${key}}`)
+    expect(values()).toEqual({ '1-0': 1 })
+  },
+)
+
+it('a whole name that is left before the list has come is chosen when it comes', async () => {
+  let answer = (_: unknown) => {}
+  const get = vi.fn().mockReturnValue(new Promise(resolve => (answer = resolve)))
   const { values } = showForm([aList(1, 'ProviderObsHandler', { style: 'autocomplete' })], { http: { get } })
-  await userEvent.type(screen.getByRole('combobox'), 'maya negi{Enter}')
-  expect(values()).toEqual({ '1-0': 1 })
+  const input = screen.getByRole<HTMLInputElement>('combobox')
+  await userEvent.type(input, 'Maya Negi')
+  await userEvent.tab()
+  expect([values(), input.value]).toEqual([{}, 'Maya Negi'])
+  answer({ data: { results: [{ id: 7, name: 'Maya Negi' }] } })
+  await vi.waitFor(() => expect(values()).toEqual({ '1-0': 7 }))
 })
 
 it('without the server a stored value stays, is seen to be there, and can be cleared and put back', async () => {
