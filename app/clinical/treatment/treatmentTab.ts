@@ -5,7 +5,7 @@ import type { DrugPlan } from '../../common/domain/orders/drugs/drugPlan'
 import { isSameOrder, readsAsSameDrug } from '../../common/domain/orders/drugs/identity'
 import { quantityOf } from '../../common/domain/orders/drugs/lineArithmetic'
 import { NOT_STOPPED } from '../../common/domain/orders/drugs/lineCopies'
-import { linesToSave, planOf, TabBucket, waitsForPush } from '../../common/domain/orders/drugs/prescriptions'
+import { planOf, TabBucket, waitsForPush } from '../../common/domain/orders/drugs/prescriptions'
 import { runOutSince } from '../../common/domain/orders/drugs/savedOrders'
 import type { TreatmentConfig } from '../../common/domain/orders/drugs/treatmentConfig'
 import type { VisitHistory } from '../../common/domain/visits/visitHistory'
@@ -91,13 +91,12 @@ export class TreatmentTab {
     )
   }
 
-  /** On all tabs. */
-  get entered(): ReadonlySet<DrugOrderViewModel> {
-    return new Set([...this.unsaved, ...linesToSave(this.consultation)])
+  get unsaved(): DrugOrderViewModel[] {
+    return this.bucket.lines
   }
 
-  get unsaved(): DrugOrderViewModel[] {
-    return [...this.bucket.treatments, ...this.bucket.orderSetTreatments]
+  get unsavedOnAllTabs(): DrugOrderViewModel[] {
+    return Object.values(this.consultation.newlyAddedTabTreatments).flatMap(({ lines }) => lines)
   }
 
   /** An order has one line wherever it is listed, so that a mark shows in every list. */
@@ -138,12 +137,13 @@ export class TreatmentTab {
    */
   arrange(): void {
     const { plan } = this
-    for (const line of this.entered) plan.follow(line)
+    for (const line of this.unsavedOnAllTabs) plan.follow(line)
     for (const order of [...this.saved]) {
       const revision = plan.replacementOf(order)
-      if (revision && order.isMarkedForDiscontinue) order.stoppedWith &&= revision
-      else if (revision) this.markToStop(order, revision)
-      else if (order.stoppedWith && !order.stoppedWith.savedOrder) this.unmark(order)
+      const isStoppedByRevision = order.stoppedWith && !order.stoppedWith.savedOrder
+      if (revision && !order.isMarkedForDiscontinue) this.markToStop(order, revision)
+      else if (revision && isStoppedByRevision) order.stoppedWith = revision
+      else if (isStoppedByRevision) this.unmark(order)
     }
   }
 

@@ -199,7 +199,7 @@ export class AddTreatmentController {
     if (source && lines.includes(source)) {
       line.include = source.include
       lines.splice(lines.indexOf(source), 1, line)
-      for (const other of tab.entered) if (other.follows === source) other.follows = line
+      for (const other of tab.unsavedOnAllTabs) if (other.follows === source) other.follows = line
       tab.arrange()
     } else {
       if (line.isNewOrderSet)

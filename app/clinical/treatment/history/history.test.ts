@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { otherHabits } from '../../../../sandbox/server/hospital/habits'
 import { ordersAt } from '../../../../tests/treatment/records'
 import type { DrugOrderViewModel as Line } from '../../../common/domain/orders/drugs/drugOrderViewModel'
+import { sortDrugOrdersInChronologicalOrder } from '../../../common/domain/orders/drugs/sorting'
 import { DateUtil } from '../../../common/util/dates/dateUtil'
 import { aPrescriber, LONG_TERM, namesOf, PATIENT, type Prescriber } from '../testTreatment'
 import { objectionTo } from './objections'
@@ -111,6 +112,24 @@ describe('a stop', () => {
     expect([order.orderReasonNotesEnabled, order.orderReasonText]).toEqual([false, null])
   })
 
+  it('takes the next refill along, whatever revision comes and goes before it', async () => {
+    const orders = () =>
+      sortDrugOrdersInChronologicalOrder(
+        doctor.board.tab.saved.filter(line => line.getDisplayName()?.startsWith('Metformin')),
+      )
+    for (const last of [0, 1]) {
+      doctor.board.actions.refill(orders()[last] as Line)
+      await doctor.save()
+    }
+    const [first, second] = orders() as [Line, Line]
+    await doctor.board.actions.discontinue(second)
+    doctor.board.actions.revise(first)
+    doctor.board.entry.form.setNumber('dose', 2)
+    doctor.board.entry.add()
+    for (const revision of doctor.lines) doctor.board.newOrders.remove(revision)
+    expect(orders().map(line => line.isMarkedForDiscontinue)).toEqual([false, true, true])
+  })
+
   it('of a drug that another tab orders lets the doctor go there, but not save', async () => {
     doctor.board.actions.refill(doctor.saved('Metformin'))
     await doctor.open(LONG_TERM)
@@ -128,6 +147,16 @@ it('refills an order once, also from two tabs', async () => {
   await doctor.open(LONG_TERM)
   refill()
   expect([await doctor.save(), doctor.atServer().length]).toEqual([true, 1])
+})
+
+it('refills on one tab what another revises: with the new dose, from the new end on', async () => {
+  doctor.board.actions.refill(doctor.saved('Metformin'))
+  await doctor.open(LONG_TERM)
+  doctor.revise('Metformin', 2)
+  await doctor.save()
+  const [revision, refill] = doctor.board.tab.saved.filter(line => line.getDisplayName()?.startsWith('Metformin'))
+  expect([refill?.dosage, revision?.dosage]).toEqual(['2 Tablet(s)', '2 Tablet(s)'])
+  expect(refill?.effectiveStartDate).toEqual(DateUtil.addSeconds(revision?.effectiveStopDate, 1))
 })
 
 it('notes what was dispensed, but not on an order that is revised, and never twice', async () => {

@@ -2,7 +2,6 @@ import { STOP_RULE } from '../../../common/conceptSet/rules/formConditions'
 import { isNamed } from '../../../common/domain/merge/drugs/drugOrderChanges'
 import type { DrugOrderViewModel as Line } from '../../../common/domain/orders/drugs/drugOrderViewModel'
 import { isSameOrder, revises } from '../../../common/domain/orders/drugs/identity'
-import { linesToSave } from '../../../common/domain/orders/drugs/prescriptions'
 import { nameOfReason } from '../../../common/domain/orders/drugs/stopReason'
 import type { StopReason } from '../../../common/domain/orders/drugs/treatmentConfig'
 import { HttpFailure } from '../../../common/page/http/http'
@@ -73,9 +72,7 @@ export class SavedOrderActions {
   /** A voided order can be neither stopped nor revised, and is in nobody's way. Its revision is an order of its own. */
   forget(voided: Line): void {
     if (voided.isBeingEdited) this.entry.clearForm()
-    for (const line of [...linesToSave(this.tab.consultation), this.entry.form.line])
-      if (revises(line, voided))
-        Object.assign(line, { action: undefined, orderGroupUuid: undefined, previousOrderUuid: undefined })
+    for (const line of [...this.tab.unsavedOnAllTabs, this.entry.form.line]) if (revises(line, voided)) line.becomeNew()
     this.undoDiscontinue(voided)
     this.tab.forget(voided)
   }

@@ -17,7 +17,7 @@ import { DrugOrder } from '../drugOrder'
 import { beginOf, overlap } from './drugTimes'
 import type { Line, LineDrug, Mark } from './line'
 import { daysOf, defaultDurationUnitOf, endAfter, quantityOf } from './lineArithmetic'
-import { editableCopyOf, refillOf, revisionOf } from './lineCopies'
+import { editableCopyOf, OF_ITS_OWN, refillOf, revisionOf } from './lineCopies'
 import { lineFieldsOf } from './lineFromOrder'
 import * as texts from './lineTexts'
 import { attributeObservations, attributesOf, type OrderAttribute } from './orderAttributes'
@@ -203,6 +203,11 @@ export class DrugOrderViewModel implements Line {
 
   cloneForEdit(config = this.config): DrugOrderViewModel {
     return editableCopyOf<DrugOrderViewModel>(this, config)
+  }
+
+  /** The order that it was to revise is gone: it is saved like a drug that was typed. */
+  becomeNew(): void {
+    Object.assign(this, OF_ITS_OWN, { action: undefined })
   }
 
   /** What "now" is to this line. A page may stay open for days, in which drugs begin and run out. */

@@ -66,14 +66,15 @@ function nextOrderOf<Line extends Copied<Line>>(source: Line, config?: Treatment
   return copy
 }
 
+/** In no other order's place. */
+export const OF_ITS_OWN = { orderGroupUuid: undefined, previousOrderUuid: undefined, replaces: undefined } as const
+
 const AS_NEW = {
   ...NOT_STOPPED,
+  ...OF_ITS_OWN,
   action: 'NEW',
   isQuantityAsked: false,
   mark: undefined,
-  orderGroupUuid: undefined,
-  previousOrderUuid: undefined,
-  replaces: undefined,
   spared: undefined,
   stoppedWith: undefined,
 } as const

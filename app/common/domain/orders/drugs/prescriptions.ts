@@ -25,6 +25,10 @@ export class TabBucket {
   readonly orderSetTreatments = list<Line>()
   readonly newOrderSet = new NewOrderSet()
 
+  get lines(): Line[] {
+    return [...this.treatments, ...this.orderSetTreatments]
+  }
+
   /** The lines of the order set that are ticked. */
   get included(): Line[] {
     return this.orderSetTreatments.filter(({ include, orderSetUuid }) => include || !orderSetUuid)
