@@ -76,6 +76,7 @@ test('new drugs on two tabs reach the server and the paper as the screen has the
     await field(page, 'and').selectOption('½')
     await pressAdd(page)
     await press(page.getByRole('main'), 'Change Duration')
+    await expect(page.locator('.bulk-duration .num')).toBeFocused()
     await page.getByRole('checkbox', { name: 'Ginger tea' }).uncheck()
     for (const refused of ['1.5', '0', '9864235158']) {
       await page.locator('.bulk-duration .num').fill(refused)

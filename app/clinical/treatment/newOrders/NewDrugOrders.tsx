@@ -41,6 +41,7 @@ const BulkDuration = observer(({ list }: Pick<Props, 'list'>) => {
           onClick={() => list.updateDuration(-1)}
         />
         <NumberInput
+          autoFocus
           aria-label={duration}
           placeholder={duration}
           inputMode="numeric"
