@@ -61,7 +61,7 @@ function statusOf(line: Line): [key: string, kind?: string] | undefined {
   if (line.isBeingEdited) return ['MEDICATION_BEING_EDITED_KEY', 'wait']
   if (line.isMarkedForDiscontinue)
     return [line.isRevisedMeanwhile ? 'MEDICATION_CHANGED_BY_OTHERS_KEY' : 'MEDICATION_TO_BE_STOPPED_KEY', 'bad']
-  if (!line.savedOrder) return undefined
+  if (!line.savedOrder) return line.isActive() ? undefined : ['MEDICATION_IS_OVER_KEY', 'bad']
   if (line.isDiscontinuedOrStopped()) return ['DRUG_IS_STOPPED_KEY', 'bad']
   if (line.isScheduled()) return ['DRUG_IS_SCHEDULED_KEY']
   return line.isActive() ? ['DRUG_IS_ACTIVE_KEY', 'good'] : undefined

@@ -63,9 +63,14 @@ export function stoppedAndOrdered({ discontinuedDrugs }: Prescriptions, lines: r
 }
 
 export const STOPPED_AND_ORDERED = 'MEDICATION_STOPPED_AND_ORDERED_KEY'
-export const QUANTITY_MISSING = 'MEDICATION_QUANTITY_MISSING_KEY'
 
 export const lacksQuantity = ({ isQuantityAsked, quantity }: Line): boolean => isQuantityAsked && !quantity
+
+/** What is wrong with new lines, whatever else the patient takes. A day of January that is typed in December lies a year back. */
+export function faultIn(lines: readonly Line[]): string | undefined {
+  if (lines.some(lacksQuantity)) return 'MEDICATION_QUANTITY_MISSING_KEY'
+  return lines.every(line => line.isActive()) ? undefined : 'MEDICATION_OVER_BY_NOW_KEY'
+}
 
 /** Of the lines of all tabs. */
 export const overlapping = (consultation: Prescriptions): Line[] => planOf(consultation).refused
@@ -80,10 +85,10 @@ export function noteRevisedOrders({ discontinuedDrugs }: Prescriptions, orders: 
 
 /** Why the prescriptions can't be saved, whichever board is open. A device would hear it from the server too late. */
 export function treatmentObjection(consultation: Prescriptions): string | undefined {
-  if (stoppedAndOrdered(consultation, linesToSave(consultation)).length) return STOPPED_AND_ORDERED
+  const lines = linesToSave(consultation)
+  if (stoppedAndOrdered(consultation, lines).length) return STOPPED_AND_ORDERED
   // Their stops would not be sent, and the drugs would go on.
   if (consultation.discontinuedDrugs.some(marked => marked.isRevisedMeanwhile))
     return 'MEDICATION_CHANGED_MEANWHILE_KEY'
-  if (linesToSave(consultation).some(lacksQuantity)) return QUANTITY_MISSING
-  return overlapping(consultation).length ? CONFLICTING_DRUGS : undefined
+  return faultIn(lines) ?? (overlapping(consultation).length ? CONFLICTING_DRUGS : undefined)
 }

@@ -7,7 +7,7 @@ import { DrugOrderHistoryController } from './history/drugOrderHistoryController
 import { SavedOrderActions } from './history/savedOrderActions'
 import { NewDrugOrdersController } from './newOrders/newDrugOrdersController'
 import { OrderSetsController } from './orderSets/orderSetsController'
-import { lacksQuantity, overlapping, QUANTITY_MISSING, STOPPED_AND_ORDERED, stoppedAndOrdered } from './saveTreatment'
+import { faultIn, overlapping, STOPPED_AND_ORDERED, stoppedAndOrdered } from './saveTreatment'
 import { type TreatmentInputs, TreatmentTab } from './treatmentTab'
 
 /** A medication tab: the form and the order sets, the new prescription, and what the patient has had. */
@@ -60,7 +60,8 @@ export class TreatmentController {
     }
     if (this.entry.unaddedDrugOrders()) return refused('MEDICATION_NOT_ADDED_KEY')
     if (this.newOrders.isBulkBegun) return refused('MEDICATION_NOT_UPDATED_KEY')
-    if (own.some(lacksQuantity)) return refused(QUANTITY_MISSING)
+    const fault = faultIn(own)
+    if (fault) return refused(fault)
     return overlapping(consultation).some(line => own.includes(line)) ? refused(CONFLICTING_DRUGS) : { allow: true }
   }
 }

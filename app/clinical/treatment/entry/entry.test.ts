@@ -162,6 +162,13 @@ describe('the form', () => {
     expect(board.contextChange().errorMessage).toBe('MEDICATION_STOPPED_AND_ORDERED_KEY')
   })
 
+  it('saves no drug that is over already, as when a day of January is typed in December', async () => {
+    await doctor.add('Cetirizine', { start: inDays(-360) })
+    expect(doctor.board.contextChange().errorMessage).toBe('MEDICATION_OVER_BY_NOW_KEY')
+    doctor.leave()
+    expect([await doctor.save(), doctor.errors, doctor.atServer()]).toEqual([false, ['MEDICATION_OVER_BY_NOW_KEY'], []])
+  })
+
   it.each(['allMedicines', LONG_TERM])(
     'has a saved dose in one field, to be typed over as a whole, in %s',
     async tab => {
