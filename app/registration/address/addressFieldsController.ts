@@ -16,6 +16,16 @@ export interface ShownLevel extends AddressLevel {
   readonly isStrictEntry: boolean
 }
 
+/** What of a level counts as chosen. */
+interface Selected {
+  /** Picked, filled in by a pick, or saved on a strict level. */
+  readonly name?: string
+  /** The place that the level below is searched under. */
+  readonly uuid?: string
+}
+
+type Held = readonly [field: string, value: unknown, selected: Selected | undefined]
+
 /**
  * The address of the patient form. From the bottom up each level is searched by its name alone; from the top down,
  * under the place chosen above it.
@@ -24,14 +34,11 @@ export class AddressFieldsController {
   readonly isTopDown: boolean
   /** From the top down, however they are shown. */
   private readonly levels: readonly ShownLevel[]
-  /** By field: the text that was picked, filled in by a pick, or saved on a strict level. */
-  private readonly selectedValue = observable<Record<string, string | undefined>>({})
-  /** By field: the place that the level below is searched under. */
-  private readonly selectedUuid = new Map<string, string>()
+  private readonly selected = observable<Record<string, Selected | undefined>>({}, undefined, { deep: false })
   /** The field that was typed into last, until its text is chosen or looked up. */
   private typedField: string | undefined
-  /** What the field held that was changed last, and what puts back the levels below it. */
-  private before: { readonly field: string; readonly text: string; putBack(): void } | undefined
+  /** The field that was changed last, with what it and the levels below it held until then. */
+  private before: { readonly field: string; readonly text: string; readonly below: readonly Held[] } | undefined
   /** What was typed or picked in its own field. The others have come from a saved address, or with a place below them. */
   private readonly ownFields = new Set<string>()
 
@@ -45,7 +52,7 @@ export class AddressFieldsController {
     this.isTopDown = hierarchy?.showAddressFieldsTopDown === true
     this.levels = addressLevels.map((level, index) => ({ ...level, isStrictEntry: index <= lastStrict }))
     for (const { addressField: field, isStrictEntry } of this.levels)
-      if (isStrictEntry) this.selectedValue[field] = this.textOf(field)
+      if (isStrictEntry) this.selected[field] = { name: this.textOf(field) }
   }
 
   /** Finds the places that the address names already, so that the levels below them are searched there. */
@@ -54,8 +61,8 @@ export class AddressFieldsController {
       const name = this.textOf(field)
       const { data = [] } = name ? await this.getAddressEntryList(field, name) : {}
       const entry = data.find(each => each.name.toLowerCase() === name.toLowerCase()) ?? data[0]
-      if (!entry || name !== this.textOf(field) || this.selectedUuid.has(field)) return
-      this.selectedUuid.set(field, entry.uuid)
+      if (!entry || name !== this.textOf(field) || this.selected[field]?.uuid) return
+      this.selected[field] = { ...this.selected[field], uuid: entry.uuid }
     }
   }
 
@@ -68,7 +75,7 @@ export class AddressFieldsController {
   }
 
   isIllegal({ addressField: field, isStrictEntry }: ShownLevel): boolean {
-    return isStrictEntry && this.textOf(field) !== '' && this.textOf(field) !== this.selectedValue[field]
+    return isStrictEntry && this.textOf(field) !== '' && this.textOf(field) !== this.selected[field]?.name
   }
 
   isReadOnly({ addressField, isStrictEntry }: ShownLevel): boolean {
@@ -80,13 +87,13 @@ export class AddressFieldsController {
   /** A locked field demands nothing, so the one that opens it must be filled. */
   isRequired(level: ShownLevel): boolean {
     if (level.required || this.isReadOnly(level)) return level.required === true
-    const below = this.levels.slice(this.indexOf(level.addressField) + 1)
+    const below = this.below(level.addressField)
     const open = below.findIndex(each => !this.isReadOnly(each))
     return below.slice(0, open < 0 ? undefined : open).some(({ required }) => required)
   }
 
   getAddressEntryList(field: string, text: string): Promise<AddressAnswer> {
-    const parentUuid = this.isTopDown ? this.selectedUuid.get(this.above(field)[0]?.addressField ?? '') : undefined
+    const parentUuid = this.isTopDown ? this.selected[this.above(field)[0]?.addressField ?? '']?.uuid : undefined
     return this.services.addressHierarchyService.search(field, text.trim(), parentUuid)
   }
 
@@ -94,32 +101,26 @@ export class AddressFieldsController {
     return this.services.addressHierarchyService.getAddressDataResults(answer)
   }
 
-  /** Every change of a level's text, typed or picked. */
+  /**
+   * Every change of a level's text, typed or picked. A letter that slips in and is taken out again costs nothing: the levels
+   * below get back what they held.
+   */
   readonly change = action((field: string, text: string) => {
-    if (this.before?.field !== field) this.before = this.stateOf(field)
-    this.typedField = field
+    if (this.before?.field !== field)
+      this.before = { field, text: this.textOf(field).trim(), below: this.heldBelow(field) }
     this.ownFields.add(field)
     this.address[field] = this.isTopDown && !text ? null : text
-    if (text.trim() === this.before.text) this.before.putBack()
-    else this.clearFields(field)
+    const isPutRight = text.trim() === this.before.text
+    this.typedField = isPutRight ? undefined : field
+    if (!isPutRight) return this.clearFields(field)
+    for (const [level, value, selected] of this.before.below) {
+      this.address[level] = value
+      this.selected[level] = selected
+    }
   })
 
-  /** A letter that slips into a field and is taken out again must not cost the places below. */
-  private stateOf(field: string) {
-    const below = this.levels.slice(this.indexOf(field) + 1).map(({ addressField }) => ({
-      level: addressField,
-      name: this.address[addressField],
-      selected: this.selectedValue[addressField],
-      uuid: this.selectedUuid.get(addressField),
-    }))
-    const putBack = () => {
-      for (const { level, name, selected, uuid } of below) {
-        this.address[level] = name
-        this.selectedValue[level] = selected
-        if (uuid) this.selectedUuid.set(level, uuid)
-      }
-    }
-    return { field, text: this.textOf(field).trim(), putBack }
+  private heldBelow(field: string): Held[] {
+    return this.below(field).map(({ addressField: level }) => [level, this.address[level], this.selected[level]])
   }
 
   /** A name that was typed in full counts as picked, if only one place has it and none above was chosen otherwise. */
@@ -151,7 +152,7 @@ export class AddressFieldsController {
    */
   readonly addressFieldSelected = action((field: string, { addressField: entry }: AddressSuggestion) => {
     this.typedField = undefined
-    this.selectedUuid.set(field, entry.uuid)
+    this.selected[field] = { uuid: entry.uuid }
     let place: AddressMatch | null | undefined = entry
     for (const filled of [field, ...this.above(field).map(level => level.addressField)]) {
       if (!place) return
@@ -162,24 +163,27 @@ export class AddressFieldsController {
         this.before = undefined
       }
       this.address[filled] = place.name
-      this.selectedValue[filled] = place.name
+      this.selected[filled] = { ...this.selected[filled], name: place.name }
       place = place.parent
     }
   })
 
   /** What was picked under the old place cannot be under the new one. What was typed stays. */
   private clearFields(changed: string): void {
-    for (const { addressField: field, isStrictEntry } of this.levels.slice(this.indexOf(changed) + 1)) {
-      const isPicked = this.textOf(field) === this.selectedValue[field]
+    for (const { addressField: field, isStrictEntry } of this.below(changed)) {
+      const isPicked = this.textOf(field) === this.selected[field]?.name
       // A strict level may be locked by now, where nobody would be told of a wrong text or could mend it.
       if (this.textOf(field) && (isPicked || (this.isTopDown && isStrictEntry))) this.address[field] = null
-      this.selectedUuid.delete(field)
-      this.selectedValue[field] = undefined
+      this.selected[field] = undefined
     }
   }
 
   private indexOf(field: string): number {
     return this.levels.findIndex(({ addressField }) => addressField === field)
+  }
+
+  private below(field: string): readonly ShownLevel[] {
+    return this.levels.slice(this.indexOf(field) + 1)
   }
 
   /** The nearest first. */
