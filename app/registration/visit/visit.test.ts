@@ -68,6 +68,27 @@ describe.each(platforms)('the visit page on %s', platform => {
   })
 })
 
+it('keeps a saved height where a rule asks for it by the age, as in consultations', async () => {
+  const desk = await aDesk()
+  const stored = await desk.device.store.getConfig('clinical')
+  const script = `Zanvik.ConceptSet.FormConditions.rules = {
+    Height: (_formName, _values, { age }) => (age >= 15 ? {} : { hide: ['Height'] }),
+  }`
+  await desk.device.store.insertConfig('clinical', { ...stored?.value, 'formConditions.js': script }, null)
+  for (const [name, value] of [
+    ['Height', 150],
+    ['Weight', 51],
+  ] as const) {
+    const { screen, enter, enterPulse } = await aVisit(desk)
+    enter(name, value)
+    enter('Registration Fee', 10)
+    enterPulse(72)
+    await screen.submit()
+  }
+  const values = ['Height 150', 'Pulse 72', 'Registration Fee 10', 'Weight 51']
+  expect(await onServer(desk)).toMatchObject([{ values }])
+})
+
 it("leaves a consultation's unsent diagnosis, drug and test in the encounter", async () => {
   const desk = await aDesk()
   const { screen, enter, enterPulse } = await aVisit(desk)
