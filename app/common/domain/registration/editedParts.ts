@@ -6,6 +6,7 @@ import type { NamedRecord } from '../../records/common'
 import type { PatientRecord, PersonAddress, PersonAttribute } from '../../records/patient'
 import { calendarDayText } from '../../util/dates/calendarDay'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
+import { withoutBlanks } from '../../util/text/text'
 import { attributeFormats, isDateFormat } from './attributeFormatter'
 import { ADDRESS_FIELDS, SERVER_DATE_TIME } from './createPatientRequestMapper'
 import { identifierOfType, typeUuid } from './identifier'
@@ -49,7 +50,7 @@ function partsOf({ person, identifiers = [] }: PatientRecord, types: readonly Ty
   const name = person.names?.[0]
   const attributes = person.attributes?.filter(({ voided }) => !voided)
   return new Map<string, unknown>([
-    ...NAME.map(part => [part, name?.[part]?.trim() || null] as const),
+    ...NAME.map(part => [part, withoutBlanks(name?.[part]) || null] as const),
     ...Object.entries(personFields).map(([field, read]) => [field, read(person[field])] as const),
     [ADDRESS, addressOf(person.addresses?.[0])],
     ...(attributes ?? []).map(each => [each.attributeType.uuid, asSent(each, types)] as const),

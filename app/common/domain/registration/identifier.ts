@@ -1,6 +1,7 @@
 import { model } from '../../page/model'
 import type { NamedRecord } from '../../records/common'
 import type { PatientIdentifier } from '../../records/patient'
+import { withoutBlanks } from '../../util/text/text'
 
 interface IdentifierSource {
   readonly uuid: string
@@ -81,7 +82,7 @@ export class Identifier {
 
   /** Forms the identifier anew after its number or source has changed. Blanks around it would hide a twin. */
   generate(): void {
-    const number = this.registrationNumber?.trim()
+    const number = withoutBlanks(this.registrationNumber)
     if (number) {
       const given = this.sourceIn(number)?.prefix
       this.identifier = given

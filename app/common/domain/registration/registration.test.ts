@@ -170,6 +170,8 @@ describe('the record that is saved', () => {
     ['org.openmrs.Location', { uuid: 'l1', display: 'Rampur Health Post' }, { value: 'l1' }],
     ['java.lang.String', 'Farmer ', { value: 'Farmer' }],
     ['java.lang.String', ' ', { voided: true }],
+    // As it was copied from a list of contacts.
+    ['java.lang.String', '\u202a+977\u00a0980\u202c', { value: '+977 980' }],
   ])('writes a %s of %j as %j', (format, value, expected) => {
     const type = { ...attributeTypes.education, format, answers: [{ conceptId: 'a1', description: 'Primary school' }] }
     expect(new AttributeFormatter().getMrsAttributes({ education: value }, [type])).toEqual([

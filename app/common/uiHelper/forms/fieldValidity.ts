@@ -1,5 +1,6 @@
 import type { Ref } from 'react'
 import { patternOf } from '../../util/text/patterns'
+import { asSeen } from '../../util/text/text'
 
 interface FieldRule {
   readonly pattern: string
@@ -44,7 +45,7 @@ function hand(input: HTMLInputElement | null, ref: Demands['ref']): void {
  */
 export function objectionTo(text: unknown, { required, rule }: Demands): string | undefined {
   const typed = String(text ?? '')
-  const saved = typed.trimEnd()
+  const saved = asSeen(typed).trimEnd()
   if (!saved) return typed && required ? browserSays({ required: true }) : undefined
   if (!rule || patternOf(rule.pattern)?.test(saved) !== false) return undefined
   return rule.errorMessage || browserSays({ pattern: 'a', value: 'b' })

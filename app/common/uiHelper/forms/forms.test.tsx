@@ -80,6 +80,7 @@ const FILLED = { pattern: '.*', errorMessage: 'Anything' }
 
 it.each([
   ['02 (555) 17', { rule: PHONE }, true],
+  ['\u202a02\u00a0555 17\u202c', { rule: PHONE }, true],
   ['call me please', { rule: PHONE }, false],
   ['Devi ', { rule: WORD }, true],
   ['Devi Tara ', { rule: WORD }, false],

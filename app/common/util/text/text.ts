@@ -1,8 +1,16 @@
 /** Makes an element's identifier of a title or a name. */
 export const toValidId = (text: string): string => text.replace(/\s/g, '-')
 
+/**
+ * Names and numbers that are copied from elsewhere bring blanks that don't break and marks of direction. Nobody sees them,
+ * but they fail a configured form, and the server doesn't find the text without them.
+ */
+export const asSeen = (text: string): string =>
+  text.replace(/[\u200e\u200f\u202a-\u202e\u2066-\u2069]/g, '').replace(/[^\S\n]/g, ' ')
+
 /** As it is saved: a tablet's keyboard puts a blank after a word. What is no text stays as it is. */
-export const withoutBlanks = <T>(value: T): T => (typeof value === 'string' ? (value.trim() as T) : value)
+export const withoutBlanks = <T>(value: T): T => (typeof value === 'string' ? (asSeen(value).trim() as T) : value)
+
 /** Puts each value in the first place that bears its number: "{0} of {1}". */
 export const format = (text: string, ...values: readonly unknown[]): string =>
   values.reduce<string>((filled, value, index) => filled.replace(`{${index}}`, () => String(value)), text)
