@@ -39,6 +39,7 @@ const ProviderField = observer(({ controller }: Parts) => {
       error={controller.isProviderUnknown && translate('AUTOCOMPLETE_CHOOSE_KEY')}
     >
       <ZanvikAutocomplete
+        asksServer
         minLength={2}
         most={mostFound.records}
         value={controller.encounterProvider}

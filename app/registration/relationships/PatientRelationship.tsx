@@ -96,6 +96,7 @@ const ProviderInput = observer(({ controller, row }: RowProps) => {
   const translate = useTranslate()
   return (
     <ZanvikAutocomplete<ProviderAnswer, ProviderSuggestion>
+      asksServer
       placeholder={translate('REGISTRATION_LABEL_ENTER_NAME')}
       isInvalid={!row.personB}
       validationMessage={translate('REGISTRATION_LABEL_PROVIDER_AUTOCOMPLETE_LIST')}

@@ -17,6 +17,7 @@ import { pageOf, type ResultRow, resultRow } from '../search/resultRows'
 
 export interface ProviderSuggestion {
   readonly value: string
+  readonly foundBy: string
   /** Of the provider's person. */
   readonly uuid: string
   readonly identifier: string
@@ -114,7 +115,7 @@ export class PatientRelationshipController {
     return data.results.flatMap(({ display, identifier, person }) => {
       if (!person) return []
       const { uuid, display: name = '' } = person as RelatedPerson
-      return [{ value: display || name, uuid, identifier: String(identifier || name) }]
+      return [{ value: display || name, foundBy: name, uuid, identifier: String(identifier || name) }]
     })
   }
 

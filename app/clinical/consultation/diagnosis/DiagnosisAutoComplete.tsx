@@ -20,6 +20,7 @@ export function DiagnosisAutoComplete<Index>({ index, onSelect, responseMap, sou
   return (
     <ZanvikAutocomplete
       {...attributes}
+      asksServer
       minLength={2}
       most={mostFound.diagnoses}
       source={({ term }) => source(term)}

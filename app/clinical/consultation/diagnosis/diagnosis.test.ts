@@ -51,7 +51,7 @@ it('codes a synonym, keeps what was said of the row, and offers no concept twice
   const row = typeNew(board, 'ente')
   board.toggleAccepted(row)
   board.change(row, { ...RATED, diagnosisStatus: 'RULED OUT', comments: 'Widal negative' })
-  expect(await find(board, row, 'enteric ')).toEqual(['Enteric Fever=>Typhoid Fever'])
+  expect(await find(board, row, 'enteric')).toEqual(['Enteric Fever=>Typhoid Fever'])
   expect([nameIn(row), row.comments]).toEqual(['Enteric Fever', 'Widal negative'])
   expect(board.cleanOutDiagnosisList(await board.getDiagnosis({ term: 'typhoid' }))).toEqual([])
   await save()

@@ -9,7 +9,6 @@ import type { Envelope } from '../../../common/records/common'
 import type { ConceptRecord } from '../../../common/records/metadata'
 import type { ConsultationDiagnoses } from '../../../common/strategies/domainServices'
 import type { ClinicalServices } from '../../clinicalServices'
-import { TypingPause } from '../../typingPause'
 import type { BoardInputs } from '../boardState'
 import { type DiagnosisSuggestion, type Match, suggestionOf } from './suggestions'
 
@@ -36,7 +35,6 @@ export class DiagnosisController {
   private readonly diagnosisMetaData: Load<ConceptRecord | undefined>
   /** The row to type in. It joins the consultation with its first letter. */
   private blank = new Diagnosis('')
-  private readonly pause = new TypingPause()
 
   constructor(
     private readonly services: ClinicalServices,
@@ -49,7 +47,7 @@ export class DiagnosisController {
     this.isOnDevice = offlineService.isOfflineApp()
     this.consultation = inputs.consultation
     this.diagnosisMetaData = new Load(async () => (await diagnosisService.getDiagnosisConceptSet()).data.results?.[0])
-    model(this, { services: false, inputs: false, pause: false })
+    model(this, { services: false, inputs: false })
   }
 
   start(): void {
@@ -81,10 +79,8 @@ export class DiagnosisController {
     return this.diagnosisMetaData.value?.setMembers?.some(({ name }) => name.name === STATUS_CONCEPT) ?? false
   }
 
-  /** A word that a tablet's keyboard has suggested comes with a blank. */
-  async getDiagnosis({ term }: { readonly term: string }): Promise<Envelope> {
-    await this.pause.wait()
-    return this.services.diagnosisService.getAllFor(term.trim())
+  getDiagnosis({ term }: { readonly term: string }): Promise<Envelope> {
+    return this.services.diagnosisService.getAllFor(term)
   }
 
   cleanOutDiagnosisList({ data }: Envelope): DiagnosisSuggestion[] {

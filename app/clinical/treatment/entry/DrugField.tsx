@@ -60,7 +60,8 @@ const Search = observer(({ entry, className, placeholder }: ControlProps) => {
         maxLength={255}
         text={line.getDisplayName() ?? ''}
         onText={text => form.typeName(text)}
-        search={term => entry.getDrugsAfterTyping(term)}
+        asksServer
+        search={term => entry.getDrugs(term)}
         onChoose={item => form.onSelect(item)}
       />
       {form.config.allowNonCodedDrugs() && (

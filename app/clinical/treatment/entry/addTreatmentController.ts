@@ -6,7 +6,6 @@ import { model } from '../../../common/page/model'
 import { openInNewWindow } from '../../../common/page/routing/links'
 import { DateUtil } from '../../../common/util/dates/dateUtil'
 import type { ClinicalServices } from '../../clinicalServices'
-import { TypingPause } from '../../typingPause'
 import { objectionTo } from '../history/objections'
 import type { TreatmentTab } from '../treatmentTab'
 import { type DrugItem, DrugSearchResult } from './drugSearchResult'
@@ -45,7 +44,6 @@ export class AddTreatmentController {
   readonly treatmentActionLinks: readonly Extension[]
   /** The listed line that the entry is an edit of, or the saved order that it revises. */
   private source: DrugOrderViewModel | undefined = undefined
-  private readonly pause = new TypingPause()
 
   constructor(
     private readonly services: Services,
@@ -58,20 +56,12 @@ export class AddTreatmentController {
 
   start(): () => void {
     if (this.tab.config.isDropDownForGivenConceptSet()) void this.drugs.run()
-    return () => {
-      this.pause.cancel()
-      this.clearHighlights()
-    }
+    return () => this.clearHighlights()
   }
 
-  async getDrugsAfterTyping(text: string): Promise<DrugItem[]> {
-    await this.pause.wait()
-    return this.getDrugs(text)
-  }
-
-  async getDrugs(text: string): Promise<DrugItem[]> {
+  async getDrugs(term: string): Promise<DrugItem[]> {
     const { drugService } = this.services
-    const [{ config }, term] = [this.tab, text.trim()]
+    const { config } = this.tab
     // The app writes a drug with its form behind the name, and the server finds it by the name alone.
     const name = term.replace(/ \([^()]*\)?$/, '')
     const drugs = await (config.isAutoCompleteForAllConcepts()
@@ -209,7 +199,6 @@ export class AddTreatmentController {
   }
 
   private take(form: EntryForm, source?: DrugOrderViewModel): void {
-    this.pause.cancel()
     this.clearHighlights()
     this.closeDialog()
     this.form = form

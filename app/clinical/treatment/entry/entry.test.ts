@@ -56,16 +56,6 @@ describe('the drug', () => {
     expect(await labels('met')).toEqual(['Metronidazole 400 mg Tablet (Tablet)'])
   })
 
-  it('is asked for once, when the typing pauses', async () => {
-    const { journal } = doctor.device.server
-    journal.clear()
-    const found = await Promise.race(['me', 'met', 'metf'].map(text => doctor.board.entry.getDrugsAfterTyping(text)))
-    expect([found.map(({ label }) => label), journal.requests.length]).toEqual([
-      ['Metformin 500 mg Tablet (Tablet)'],
-      1,
-    ])
-  })
-
   it('must be chosen or accepted, and brings nothing of an earlier choice', async () => {
     const { entry } = doctor.board
     await doctor.add('"Herbal tea "')

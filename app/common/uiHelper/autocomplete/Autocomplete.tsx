@@ -5,6 +5,7 @@ import { useTranslate } from '../../page/translation'
 import type { LoadState } from '../../ui/LoadNote'
 import type { Option } from '../../ui/option'
 import { SuggestInput } from '../../ui/SuggestInput'
+import { TypingPause } from '../../util/calls/typingPause'
 
 /** A suggestion. `value` is written into the field when it is chosen. */
 export interface AutocompleteItem {
@@ -28,6 +29,8 @@ interface AutocompleteProps<Item> extends InputAttributes {
   strictSelect?: boolean
   /** With so many the search may have found more, and the one that is meant among those. */
   most?: number
+  /** Each search is a request, and waits until no key has come for a moment. */
+  asksServer?: boolean
   /** The text counts as it was typed. Otherwise the whole name of a suggestion chooses it when the input is left. */
   keepsText?: boolean
 }
@@ -51,8 +54,8 @@ const SENTENCES: Partial<Record<LoadState, string>> = {
 export const Autocomplete = observer(function Autocomplete<Item extends AutocompleteItem>(
   props: AutocompleteProps<Item>,
 ) {
-  const { text, onText, search, onChoose, blurOnSelect, strictSelect, most, minLength, keepsText, ref, ...attributes } =
-    props
+  const { text, onText, search, onChoose, blurOnSelect, strictSelect, most, minLength, ...others } = props
+  const { asksServer, keepsText, ref, ...attributes } = others
   const translate = useTranslate()
   const input = useRef<HTMLInputElement>(null)
   useImperativeHandle(ref, () => input.current as HTMLInputElement)
@@ -60,7 +63,13 @@ export const Autocomplete = observer(function Autocomplete<Item extends Autocomp
   useLayoutEffect(() => {
     asking.current.search = search
   })
-  const [found] = useState(() => new Load(() => asking.current.search(asking.current.term, input.current)))
+  const [pause] = useState(() => new TypingPause())
+  const ask = async () => {
+    if (asksServer) await pause.wait()
+    // A word that a tablet's keyboard has suggested comes with a blank, with which a server finds nothing.
+    return asking.current.search(asking.current.term.trim(), input.current)
+  }
+  const [found] = useState(() => new Load(ask))
   const minimumLength = minLength || MINIMUM_LENGTH
   const type = (term: string) => {
     onText(term)

@@ -32,9 +32,9 @@ export function ConceptAutocomplete(props: ConceptAutocompleteProps) {
   const { conceptService } = useServices<Services>()
   const [typed, setTyped] = useState<{ readonly text: string; readonly isLeft?: boolean }>()
   const isUnchosen = attributes.strictSelect && typed?.isLeft && typed.text === value && value.trim() !== ''
+  const ownAnswers = answersConceptName ? undefined : defaultConcept
   const search = async (term: string) => {
-    if (defaultConcept && !answersConceptName)
-      return matchingAnswers(await conceptService.getAnswers(defaultConcept), term)
+    if (ownAnswers) return matchingAnswers(await conceptService.getAnswers(ownAnswers), term)
     const answers = await conceptService.getAnswersForConceptName({ term, answersConceptName })
     return answers.map(answer => answerItem(answer, term))
   }
@@ -48,6 +48,7 @@ export function ConceptAutocomplete(props: ConceptAutocompleteProps) {
         onChange(text)
       }}
       search={search}
+      asksServer={!ownAnswers}
       onChoose={item => {
         setTyped(undefined)
         onChange(item)

@@ -24,6 +24,7 @@ interface ZanvikAutocompleteProps<Answer, Item> extends InputAttributes {
   blurOnSelect?: boolean
   /** Text that was typed but not chosen stays, and is invalid. */
   strictSelect?: boolean
+  asksServer?: boolean
   keepsText?: boolean
   /** With so many the source may have found more. */
   most?: number

@@ -68,16 +68,24 @@ it('a choice is told as a change first, and only a chosen or empty text is valid
   expect(input.validity.valid).toBe(true)
 })
 
-it('asks from the second letter on, and drops an answer that comes late', async () => {
+it('asks from the second letter on, without blanks, and drops an answer that comes late', async () => {
   const answers = new Map<string, (data: { data: string[] }) => void>()
   const source = (_: string, term: string) => new Promise<{ data: string[] }>(resolve => answers.set(term, resolve))
   const { input } = await draw(bound => <MyAutocomplete {...bound} source={source} />)
   await userEvent.type(input, ' ash')
-  expect([...answers.keys()]).toEqual([' as', ' ash'])
-  answers.get(' ash')?.({ data: ['Asha'] })
-  answers.get(' as')?.({ data: ['Asif'] })
+  expect([...answers.keys()]).toEqual(['as', 'ash'])
+  answers.get('ash')?.({ data: ['Asha'] })
+  answers.get('as')?.({ data: ['Asif'] })
   await screen.findByRole('option')
   expect(offers()).toEqual(['Asha'])
+})
+
+it('asks a server once, when the typing pauses', async () => {
+  const source = vi.fn(async () => [RAMPUR])
+  const { input } = await draw(bound => <ZanvikAutocomplete {...bound} asksServer source={source} />)
+  await userEvent.type(input, 'rampur')
+  await screen.findByRole('option')
+  expect(source).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ term: 'rampur' }))
 })
 
 it.each([
