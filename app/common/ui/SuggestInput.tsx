@@ -95,7 +95,8 @@ export function SuggestInput<T>(props: SuggestProps<T>) {
     inputId: attributes.id ?? links.id,
     selectedItem: null,
     itemToString: option => option?.label ?? '',
-    isItemDisabled: option => option.disabled === true,
+    // It also asks about position -1, where what is chosen is not on offer: a text of the person's own, say.
+    isItemDisabled: (option: Option<T> | undefined) => option?.disabled === true,
     defaultHighlightedIndex: first,
     stateReducer: keepUnlessChosen,
     onSelectedItemChange: ({ selectedItem }) => {

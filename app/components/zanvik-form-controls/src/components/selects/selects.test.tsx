@@ -135,6 +135,13 @@ it('FreeTextAutoComplete offers a text of one’s own after the known ones, and 
   expect(screen.getByRole('combobox')).toHaveProperty('value', 'Back')
   rerender(<FreeTextAutoComplete {...given} options={[...options]} value="Neck" />)
   expect(screen.getByRole('combobox')).toHaveProperty('value', 'Neck')
+  const told = { value: 'Heel', label: 'Heel' }
+  rerender(<FreeTextAutoComplete {...given} options={[...options]} value={told} />)
+  // None of those on offer is marked, so the key changes nothing.
+  await userEvent.click(screen.getByRole('combobox'))
+  expect(offered()).toEqual(['Backache'])
+  await userEvent.keyboard('{Enter}')
+  expect([screen.getByRole('combobox'), onChange.mock.calls.length]).toMatchObject([{ value: 'Heel' }, 1])
 })
 
 it('RadioButton reports the value of what is clicked, and nothing by itself', async () => {
