@@ -151,9 +151,10 @@ describe('a control outside of any form', () => {
   it.each([
     ['TextBox', 'onChange'],
     ['DropDown', 'onValueChange'],
+    ['Button', 'onValueChange'],
   ])('%s tells what is missing whenever the page begins to check its form', (name, listener) => {
     const told = vi.fn()
-    const props = { ...value, options, [listener]: told }
+    const props = { ...value, validate: false, options, [listener]: told }
     const { rerender } = draw(name, props)
     for (const validateForm of [true, false, true]) {
       told.mockClear()

@@ -38,6 +38,10 @@ export function useOwnChoice<V>(
     isShown.current = true
     if (isDue) onValueChange?.(value, errorsOf(value))
   })
+  // Whenever the page begins to check its form, the control counts as just shown.
+  useEffect(() => {
+    if (validateForm) isShown.current = false
+  }, [validateForm])
   // By content: a host may make the same value anew whenever it draws, also in answer to this report.
   const content = JSON.stringify([value, validateForm])
   useEffect(() => report(content), [content])
