@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { cases } from '../../../../sandbox/server/hospital/cases'
 import { conceptUuid } from '../../../../sandbox/server/hospital/dictionary'
+import { platforms } from '../../../../tests/device/testDevice'
 import type { ConceptSetSection } from '../../../common/conceptSet/sections/conceptSetSection'
 import { DateUtil } from '../../../common/util/dates/dateUtil'
 import { ConsultationSummaryController } from '../summary/consultationSummaryController'
@@ -56,19 +57,17 @@ it('names settings of a template that there is not, and further ones of the same
   ])
 })
 
-it('goes by the type of the open visit before the first save, but not for an earlier day', async () => {
-  const extension = {
-    extensionPointId: 'org.zanvik.clinical.conceptSetGroup.observations',
-    type: 'config',
-    extensionParams: { conceptName: 'Nutrition', showIf: ["return context.visitType.name === 'OPD';"] },
-  }
-  const files = { 'extension.json': { extension } }
-  const { board, open, page } = await aConsultation({ patient: cases.tuberculosis, files })
-  expect(offered(await board(ROUTE, ConceptSetPageController), 'Nutrition')).toBeDefined()
-  await open('/default/patient/search')
-  page.retrospectiveEntryService.resetRetrospectiveEntry(DateUtil.addDays(DateUtil.today(), -3))
-  expect(offered(await board(ROUTE, ConceptSetPageController), 'Nutrition')).toBeUndefined()
-})
+it.each([...platforms, 'online' as const])(
+  'on %s templates know the type of the open visit before the first save, but not for an earlier day',
+  async platform => {
+    const { board, open, page } = await aConsultation({ platform, patient: cases.tuberculosis })
+    const typeKnown = async () => (await board(ROUTE, ConceptSetPageController)).catalogue.context
+    expect(await typeKnown()).toMatchObject({ visitType: { name: 'OPD' } })
+    await open('/default/patient/search')
+    page.retrospectiveEntryService.resetRetrospectiveEntry(DateUtil.addDays(DateUtil.today(), -3))
+    expect(await typeKnown()).toMatchObject({ visitType: undefined })
+  },
+)
 
 it("offers on the board of each group what that group's rules allow, over one selection", async () => {
   const extension = (group: string, conceptName: string, settings: object) => ({

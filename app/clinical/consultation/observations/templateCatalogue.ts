@@ -38,12 +38,13 @@ function sameAs(earlier: TemplateSection | undefined, sections: readonly Section
   return copies[differences.indexOf(Math.min(...differences))]
 }
 
-/** Before its first save an encounter goes by the visit that is open, unless it is dated back. */
+/** Until its visit is known, an encounter that is not dated back goes by the open one: the server saves it in that. */
 function visitTypeOf(services: ClinicalServices, { consultation, visitHistory }: BoardInputs) {
   const types = services.configurations.encounterConfig()
   const saved = types.getVisitTypeByUuid(consultation.visitTypeUuid ?? '')
   if (saved || services.retrospectiveEntryService.getRetrospectiveDate()) return saved
-  return types.getVisitTypes().find(({ name }) => name === visitHistory.activeVisit?.getVisitType())
+  const open = visitHistory.visits.find(visit => visit.isActive())
+  return types.getVisitTypes().find(({ name }) => name === open?.getVisitType())
 }
 
 /** The observation templates of one consultation: those that one group offers, and those that are selected. */
