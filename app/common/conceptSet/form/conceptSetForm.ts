@@ -148,10 +148,7 @@ export class ConceptSetForm {
     this.change(() => this.conditions.runForChange(field, container))
   }
 
-  /**
-   * What is typed passes through values that nobody means: a number that is corrected is empty for a moment, and rules
-   * would clear other fields by that. They hear of it once the field is left, or before a save.
-   */
+  /** The rule of the field runs once that is left, or before a save. */
   observationTyped(field: ConceptSetTreeNode, container: ConceptSetTreeNode): void {
     this.tellTyped = () => this.observationUpdated(field, container)
   }

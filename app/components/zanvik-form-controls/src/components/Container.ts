@@ -9,6 +9,7 @@ import type {
   FormServices,
   FormTranslations,
   MessageType,
+  Told,
   ValueRecord,
 } from '../contracts'
 import type { ControlRecord } from '../helpers/ControlRecord'
@@ -96,6 +97,8 @@ export class Container {
   private noticeTimer: ReturnType<typeof setTimeout> | undefined
   private readonly listeners = new Set<() => void>()
   private readonly awaitedFiles = new Set<object>()
+  /** The instance that is being corrected, whose script has not run yet. */
+  private corrected: string | undefined
 
   /** Fails when the script that sets the form up does. */
   constructor(
@@ -127,6 +130,7 @@ export class Container {
 
   /** What was filled in, ready to be saved, and what is wrong with it. */
   getValue(): FormValue {
+    this.onFieldLeft()
     const { data } = this.state
     const observations = observationsBelow(data).map(plainCopy)
     const errors = this.isUploading ? [STILL_UPLOADING, ...getErrors(data)] : getErrors(data)
@@ -177,6 +181,7 @@ export class Container {
     return {
       translate: translator(this.properties.translations),
       onValueChanged: this.onValueChanged,
+      onFieldLeft: this.onFieldLeft,
       onControlAdd: this.onControlAdd,
       onControlRemove: this.onControlRemove,
       showNotification: this.showNotification,
@@ -185,14 +190,24 @@ export class Container {
     }
   }
 
-  private readonly onValueChanged = (key: string, change: ValueRecord): void => {
-    const isNewValue = 'value' in change
+  private readonly onFieldLeft = (): void => {
+    const record = this.corrected && find(this.state.data, this.corrected)
+    this.corrected = undefined
+    if (record) this.change(this.state.data, [record])
+  }
+
+  private readonly onValueChanged = (key: string, change: ValueRecord, _?: Told, isCorrection = false): void => {
+    const isNewValue = 'value' in change && !isCorrection
     const changed = update(this.state.data, key, record => withChange(record, change))
     const record = find(changed, key)
     if (!record) return
     this.collapse = undefined
     this.takeIn(changed, record, isNewValue)
+    const corrected = isCorrection ? key : this.corrected
+    // The host may read the form now, which must not count as the end of the correction.
+    this.corrected = undefined
     this.properties.onEdited?.()
+    this.corrected = corrected
   }
 
   /** The tree in which one instance has changed. A picture or film is followed by room for the next. */

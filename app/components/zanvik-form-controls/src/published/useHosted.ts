@@ -72,6 +72,7 @@ export function useHosted(given: Given, record: ControlRecord, tell: Tell): [for
     translate,
     shared: { patientUuid, validateForm },
     onValueChanged,
+    onFieldLeft: () => {},
     showNotification: (message, type) => showNotification?.(message, type),
     onControlAdd: (key, isNotificationShown) => onControlAdd?.(key, isNotificationShown),
     onControlRemove: key => onControlRemove?.(key),

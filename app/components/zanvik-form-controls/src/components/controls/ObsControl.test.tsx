@@ -15,6 +15,8 @@ const pulse = anObs(1, 'Numeric', {
   flags: { abnormal: true, notes: true, mandatory: true },
 })
 
+const answers = ['Mild', 'Severe'].map(anAnswer)
+
 describe('an observation', () => {
   it('carries its translated name with units, and says in words what is wrong', async () => {
     showForm([pulse], { translations: { labels: { PULSE: 'Pouls' } } })
@@ -77,6 +79,27 @@ describe('an observation', () => {
     expect([later.errors(), later.container.getValue().observations]).toMatchObject([undefined, [{ voided: true }]])
   })
 
+  it.each([
+    ['a number', anObs(1, 'Numeric'), 60, '70'],
+    [
+      'a searched answer',
+      anObs(1, 'Coded', { concept: { answers }, flags: { autoComplete: true } }),
+      answers[0],
+      'Severe',
+    ],
+  ])('that is corrected, as %s, runs its script once it is left or saved', async (_, control, before, next) => {
+    const onValueChange = 'form => { if (!form.getById(1).getValue()) form.getById(2).setValue(undefined) }'
+    const observations = [saved('1-0', before), saved('2-0', 'tied to it')]
+    const { values } = showForm([{ ...control, events: { onValueChange } }, anObs(2)], { observations })
+    const field = screen.getByLabelText('Control 1', { selector: 'input' })
+    await userEvent.clear(field)
+    await userEvent.type(field, next)
+    await userEvent.tab()
+    expect(values()).toMatchObject({ '1-0': expect.anything(), '2-0': 'tied to it' })
+    await userEvent.clear(field)
+    expect(values()).toEqual({ '1-0': undefined, '2-0': undefined })
+  })
+
   it('offers notes on a picture only once there is one, without a button', () => {
     const flags = { notes: true }
     showForm([aPicture(1, flags), aPicture(2, flags)], {
@@ -89,7 +112,6 @@ describe('an observation', () => {
   })
 
   it('may name its field as its type, and stays one of its concept', async () => {
-    const answers = ['Mild', 'Severe'].map(anAnswer)
     const pain = { datatype: 'Coded', answers }
     const { values, errors } = showForm([
       { ...anObs(1, 'Text', { flags: { mandatory: true } }), type: 'text' },
