@@ -61,14 +61,14 @@ function statusOf(line: Line): [key: string, kind?: string] | undefined {
   if (line.isBeingEdited) return ['MEDICATION_BEING_EDITED_KEY', 'wait']
   if (line.isMarkedForDiscontinue)
     return [line.isRevisedMeanwhile ? 'MEDICATION_CHANGED_BY_OTHERS_KEY' : 'MEDICATION_TO_BE_STOPPED_KEY', 'bad']
-  if (!line.savedOrder) return line.isActive() ? undefined : ['MEDICATION_IS_OVER_KEY', 'bad']
+  if (!line.savedOrder) return undefined
   if (line.isDiscontinuedOrStopped()) return ['DRUG_IS_STOPPED_KEY', 'bad']
   if (line.isScheduled()) return ['DRUG_IS_SCHEDULED_KEY']
   return line.isActive() ? ['DRUG_IS_ACTIVE_KEY', 'good'] : undefined
 }
 
-/** The state of a line, in words. */
-export const Tags = observer(({ line, isRefused }: { line: Line; isRefused?: boolean }) => {
+/** The state of a line, in words. `refusal` is the key of what keeps it from being saved. */
+export const Tags = observer(({ line, refusal }: { line: Line; refusal?: string }) => {
   const translate = useTranslate()
   const [status, kind] = statusOf(line) ?? []
   return (
@@ -78,7 +78,7 @@ export const Tags = observer(({ line, isRefused }: { line: Line; isRefused?: boo
       {!line.savedOrder && !hasDose(line) && needsDose(line) && (
         <span className="tag wait">{translate('MEDICATION_NO_DOSE_KEY')}</span>
       )}
-      {isRefused && <span className="tag bad">{translate('MEDICATION_IN_CONFLICT_KEY')}</span>}
+      {refusal && <span className="tag bad">{translate(refusal)}</span>}
     </>
   )
 })

@@ -66,10 +66,15 @@ export const STOPPED_AND_ORDERED = 'MEDICATION_STOPPED_AND_ORDERED_KEY'
 
 export const lacksQuantity = ({ isQuantityAsked, quantity }: Line): boolean => isQuantityAsked && !quantity
 
-/** What is wrong with new lines, whatever else the patient takes. A day of January that is typed in December lies a year back. */
-export function faultIn(lines: readonly Line[]): string | undefined {
+/** Before the consultation. A day of January that is typed in December lies a year back. */
+export function isOver({ effectiveStopDate: stop }: Line, { encounterDateTime }: Prescriptions): boolean {
+  return Boolean(stop && stop < (DateUtil.parse(encounterDateTime) ?? DateUtil.now()))
+}
+
+/** What is wrong with new lines, whatever else the patient takes. */
+export function faultIn(lines: readonly Line[], consultation: Prescriptions): string | undefined {
   if (lines.some(lacksQuantity)) return 'MEDICATION_QUANTITY_MISSING_KEY'
-  return lines.every(line => line.isActive()) ? undefined : 'MEDICATION_OVER_BY_NOW_KEY'
+  return lines.some(line => isOver(line, consultation)) ? 'MEDICATION_OVER_BY_NOW_KEY' : undefined
 }
 
 /** Of the lines of all tabs. */
@@ -90,5 +95,5 @@ export function treatmentObjection(consultation: Prescriptions): string | undefi
   // Their stops would not be sent, and the drugs would go on.
   if (consultation.discontinuedDrugs.some(marked => marked.isRevisedMeanwhile))
     return 'MEDICATION_CHANGED_MEANWHILE_KEY'
-  return faultIn(lines) ?? (overlapping(consultation).length ? CONFLICTING_DRUGS : undefined)
+  return faultIn(lines, consultation) ?? (overlapping(consultation).length ? CONFLICTING_DRUGS : undefined)
 }

@@ -59,8 +59,10 @@ export class TreatmentController {
       return { allow: false }
     }
     if (this.entry.unaddedDrugOrders()) return refused('MEDICATION_NOT_ADDED_KEY')
+    // Its set could not be added.
+    if (this.orderSets.isDateHalfTyped) return { allow: false }
     if (this.newOrders.isBulkBegun) return refused('MEDICATION_NOT_UPDATED_KEY')
-    const fault = faultIn(own)
+    const fault = faultIn(own, consultation)
     if (fault) return refused(fault)
     return overlapping(consultation).some(line => own.includes(line)) ? refused(CONFLICTING_DRUGS) : { allow: true }
   }

@@ -93,7 +93,7 @@ const Quantity = observer(({ line }: { line: Line }) => {
   )
 })
 
-const NewLine = observer(({ line, isRefused, list, entry }: Props & { line: Line; isRefused: boolean }) => {
+const NewLine = observer(({ line, refusal, list, entry }: Props & { line: Line; refusal?: string }) => {
   const translate = useTranslate()
   const [showsNotes, setShowsNotes] = useState(false)
   const isBulk = list.showBulkChangeToggle
@@ -110,7 +110,7 @@ const NewLine = observer(({ line, isRefused, list, entry }: Props & { line: Line
           <span className="unseen">{line.getDisplayName()}</span>
         </Check>
       )}
-      <LineText line={line} isRefused={isRefused}>
+      <LineText line={line} refusal={refusal}>
         {translate('MEDICATION_FROM_KEY', { start: dayOf(line.effectiveStartDate) })}
       </LineText>
       {line.isQuantityAsked && <Quantity line={line} />}
@@ -137,7 +137,7 @@ export const NewDrugOrders = observer(({ list, entry }: Props) => {
       {list.showBulkChangeToggle && <BulkDuration list={list} />}
       <ul>
         {list.treatments.map(line => (
-          <NewLine key={line.key} {...{ entry, line, list }} isRefused={list.refused.has(line)} />
+          <NewLine key={line.key} {...{ entry, line, list }} refusal={list.refused.get(line)} />
         ))}
       </ul>
     </Card>

@@ -2,7 +2,7 @@ import type { DrugOrderViewModel as Line } from '../../../common/domain/orders/d
 import { model } from '../../../common/page/model'
 import type { TypedNumber } from '../../../common/ui/inputs'
 import type { ClinicalServices } from '../../clinicalServices'
-import { overlapping, stoppedAndOrdered } from '../saveTreatment'
+import { isOver, overlapping, stoppedAndOrdered } from '../saveTreatment'
 import type { TreatmentTab } from '../treatmentTab'
 
 /** The new prescription of a tab, and the change of several durations at once. */
@@ -24,10 +24,14 @@ export class NewDrugOrdersController {
     return this.tab.bucket.treatments
   }
 
-  /** The lines for which a save would be refused. */
-  get refused(): ReadonlySet<Line> {
+  /** The lines for which a save would be refused, with the key of what is wrong. */
+  get refused(): ReadonlyMap<Line, string> {
     const { consultation, unsaved } = this.tab
-    return new Set([...stoppedAndOrdered(consultation, unsaved), ...overlapping(consultation)])
+    const inConflict = [...stoppedAndOrdered(consultation, unsaved), ...overlapping(consultation)]
+    return new Map([
+      ...inConflict.map(line => [line, 'MEDICATION_IN_CONFLICT_KEY'] as const),
+      ...unsaved.filter(line => isOver(line, consultation)).map(line => [line, 'MEDICATION_IS_OVER_KEY'] as const),
+    ])
   }
 
   remove(line: Line): void {

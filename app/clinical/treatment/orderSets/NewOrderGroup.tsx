@@ -35,7 +35,7 @@ export const NewOrderGroup = observer(({ orderSets, list, entry }: Props) => {
         <Check checked={Boolean(line.include)} onChange={isIncluded => orderSets.include(line, isIncluded)}>
           {line.getDisplayName()}
         </Check>
-        <Tags line={line} isRefused={line.include && list.refused.has(line)} />
+        <Tags line={line} refusal={line.include ? list.refused.get(line) : undefined} />
       </>
     ),
     buttons: line => (
