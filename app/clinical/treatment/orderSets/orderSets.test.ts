@@ -34,7 +34,7 @@ it('waits for the whole date: without one a set would start today', async () => 
   const set = await find('pneumonia')
   orderSets.startOn(null, true)
   await orderSets.addOrderSet(set)
-  expect(listed()).toEqual([])
+  expect([listed(), doctor.board.contextChange()]).toEqual([[], { allow: false }])
   orderSets.startOn(new Date(2026, 11, 30))
   await orderSets.addOrderSet(set)
   expect(listed().map(({ effectiveStartDate }) => effectiveStartDate?.getDate())).toEqual([30, 30])
