@@ -3,6 +3,7 @@ import { titleTranslate } from '../../common/i18n/titleTranslate'
 import { useTranslate } from '../../common/page/translation'
 import { Icon } from '../../common/ui/Icon'
 import { Menu } from '../../common/ui/Menu'
+import { singlePress } from '../../common/ui/singlePress'
 import type { Tab, TabConfig } from './tabConfig'
 import './tabStrip.css'
 
@@ -37,7 +38,12 @@ export const TabStrip = observer(function TabStrip<T extends Tab>({
           <li key={config.tabs.indexOf(tab)}>
             {show(tab)}
             {!tab.displayByDefault && (
-              <button type="button" className="close" aria-label={closeLabel(tab)} onClick={() => onClose(tab)}>
+              <button
+                type="button"
+                className="close"
+                aria-label={closeLabel(tab)}
+                onClick={singlePress(() => onClose(tab))}
+              >
                 <Icon name="fa-times" />
               </button>
             )}
