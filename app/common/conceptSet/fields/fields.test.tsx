@@ -122,18 +122,29 @@ it('a number that is erased and typed anew leaves the fields that depend on it, 
   expect(toSave(root)).toBe('')
 })
 
-it('an answer that is searched anew leaves the fields that depend on it', async () => {
+it('an answer that is searched anew leaves its duration, and the fields that depend on it', async () => {
   const script = `conditions.rules = {
     'Main Worry': (_, values) => ({ [values['Main Worry'] ? 'enable' : 'disable']: ['Daily Work'] })
   }`
-  const members = [saved('Main Worry', 'Losing Work'), saved('Daily Work', 'Weaver')]
+  const illness = saved('Illness Data', [saved('Illness', 'Weak Heart'), saved('Illness Duration', 180)])
+  const members = [illness, saved('Main Worry', 'Losing Work'), saved('Daily Work', 'Weaver')]
   const root = await draw(await aFormPage({ script }), 'Chronic Care Review', members)
-  const worry = screen.getByRole('combobox', { name: /^Main Worry/ })
-  await userEvent.clear(worry)
-  await userEvent.type(worry, 'Cost')
-  await userEvent.click(await screen.findByRole('option', { name: 'Cost of Medicines' }))
-  await userEvent.tab()
-  expect(toSave(root)).toBe('Main Worry=Cost of Medicines, Daily Work=Weaver')
+  const search = (name: RegExp) => screen.getByRole('combobox', { name })
+  for (const [field, name] of [
+    [search(/^Illness$/), 'High Blood Pressure'],
+    [search(/^Main Worry/), 'Cost of Medicines'],
+  ] as const) {
+    await userEvent.clear(field)
+    await userEvent.type(field, name)
+    await userEvent.click(await screen.findByRole('option', { name }))
+    await userEvent.tab()
+  }
+  expect(toSave(root)).toBe(
+    'Illness Data[Illness=High Blood Pressure, Illness Duration=180], Main Worry=Cost of Medicines, Daily Work=Weaver',
+  )
+  await userEvent.clear(search(/^Illness$/))
+  await userEvent.click(document.body)
+  expect(toSave(root)).toContain('-Illness Duration')
 })
 
 it('a save waits for no field to be left: its rules hear of what stands there', async () => {

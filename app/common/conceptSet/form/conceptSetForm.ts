@@ -145,7 +145,10 @@ export class ConceptSetForm {
 
   /** A field has changed: its rule runs within the node that holds it. */
   observationUpdated(field: ConceptSetTreeNode, container: ConceptSetTreeNode): void {
-    this.change(() => this.conditions.runForChange(field, container))
+    this.change(() => {
+      if (isDetails(field)) field.endDuration()
+      this.conditions.runForChange(field, container)
+    })
   }
 
   /** The rule of the field runs once that is left, or before a save. */

@@ -80,9 +80,8 @@ export class ObservationNode extends SavedConceptNode {
 
   /** The companions follow the value. */
   onValueChanged(): void {
-    const { primaryObs: primary, durationObs } = this
+    const { primaryObs: primary } = this
     if (this.isNumeric() || !primary.hasValue()) this.setAbnormal()
-    if (durationObs && !primary.hasValue()) durationObs.value = undefined
     this.setUnknown()
     // The save stamps the time of the change.
     primary.observationDateTime = null
@@ -100,6 +99,11 @@ export class ObservationNode extends SavedConceptNode {
     const { unknownObs } = this
     if (unknownObs && this.primaryObs.atLeastOneValueSet()) unknownObs.value = false
     else if (unknownObs && !unknownObs.value) unknownObs.value = undefined
+  }
+
+  /** A duration goes with its value, but not while that is erased to be typed anew. */
+  endDuration(): void {
+    if (this.durationObs && !this.primaryObs.hasValue()) this.durationObs.value = undefined
   }
 
   toggleAbnormal(): void {
