@@ -10,8 +10,15 @@ interface DateFieldProps extends Omit<ComponentProps<'input'>, 'value' | 'onChan
 /** No record is older. What lies before is a year of which not all digits are typed. */
 const EARLIEST = '1900-01-01'
 const isWhole = (day: string) => day === '' || day >= EARLIEST
-/** Two digits mean this century. */
-const inThisCentury = (day: string) => (day.startsWith('00') ? `20${day.slice(2)}` : day)
+/** In years. */
+const FAR_AHEAD = 10
+
+/** Two digits mean this century, unless that lies far beyond what the field takes: 92 is no year of birth otherwise. */
+function withCentury(day: string, latest: string): string {
+  if (!day.startsWith('00')) return day
+  const year = 2000 + Number(day.slice(2, 4))
+  return `${year > Number(latest.slice(0, 4)) + FAR_AHEAD ? 19 : 20}${day.slice(2)}`
+}
 
 /** A date input that holds a day, but not yet a whole one. */
 export const isHalfTyped = ({ validity, value }: HTMLInputElement) => validity.badInput || !isWhole(value)
@@ -37,7 +44,7 @@ export function DateField({ value, onChange, onBlur, onKeyDown, ...attributes }:
     onChange?.(isWhole(day) ? day : '', input)
   }
   const settle = (input: HTMLInputElement) => {
-    if (half) input.value = inThisCentury(half)
+    if (half) input.value = withCentury(half, input.max)
     // The browser tells of no change when a first date is left without its year, nor when that part is erased.
     if (half || input.validity.badInput !== lacksPart) report(input.value, input)
   }

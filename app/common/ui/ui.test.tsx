@@ -300,6 +300,18 @@ test.each([
   expect([told.mock.lastCall, day.value, day.checkValidity()]).toEqual([['', true], '0202-12-28', false])
 })
 
+test.each([
+  ['0092-04-05', '1992-04-05'],
+  ['0027-04-05', '2027-04-05'],
+])('of a day that is past, %s is %s', (typed, meant) => {
+  const told = vi.fn()
+  render(<Input type="date" aria-label="Birth" max="2026-12-30" value="" onChange={told} />)
+  const birth = screen.getByLabelText('Birth')
+  fireEvent.change(birth, { target: { value: typed } })
+  fireEvent.blur(birth)
+  expect(told.mock.lastCall?.[0]).toBe(meant)
+})
+
 test('a date that is left half typed is told of, and so is that the half is erased', () => {
   const told = vi.fn()
   render(<Day told={told} />)
