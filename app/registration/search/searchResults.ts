@@ -51,13 +51,7 @@ export class SearchResults {
     this.nextPageLoading = true
     this.nextPageFailure = undefined
     try {
-      let page: readonly ResultRow[]
-      let renewals: number
-      do {
-        renewals = this.renewals
-        page = await pageOf(this.patients, { ...this.query, offset: this.rows.length + this.skipped }, this.isWanted)
-        // A page of the list that was there before would leave a gap in the new one.
-      } while (renewals !== this.renewals)
+      const page = await this.pageAfterRows()
       // Patients who were downloaded meanwhile push the end of one page onto the next.
       const listed = new Set(this.rows.map(({ uuid }) => uuid))
       this.skipped += page.filter(({ uuid }) => listed.has(uuid)).length
@@ -69,5 +63,12 @@ export class SearchResults {
     } finally {
       this.nextPageLoading = false
     }
+  }
+
+  /** A page of the list that was there before a renewal would leave a gap in the new one. */
+  private async pageAfterRows(): Promise<readonly ResultRow[]> {
+    const { isWanted, patients, query, renewals } = this
+    const page = await pageOf(patients, { ...query, offset: this.rows.length + this.skipped }, isWanted)
+    return renewals === this.renewals ? page : this.pageAfterRows()
   }
 }
