@@ -83,10 +83,10 @@ export function SuggestInput<T>(props: SuggestProps<T>) {
   } = props
   const longEnough = text.trim().length >= minimumLength
   const offered = longEnough ? options : []
+  const message = longEnough ? nothingFound : undefined
   // Whoever has typed a whole name means that, also where it stands below a longer one.
   const [meant] = text && !chosenIndex ? allNamed(offered, text) : []
-  const whole = meant ? offered.indexOf(meant) : -1
-  const first = whole < 0 ? chosenIndex : whole
+  const first = meant ? offered.indexOf(meant) : chosenIndex
   const links = useFieldLinks()
   const unchosen = useUnchosen({ text, options, isAwaited, onLeave })
   const box = useCombobox<Option<T>>({
@@ -140,13 +140,14 @@ export function SuggestInput<T>(props: SuggestProps<T>) {
               event.preventDefault()
               openMenu()
             }
-            // With its list closed a dialog around the field must hear of Escape. Home and End move in the text, as everywhere.
-            if (isHeld || (event.key === 'Escape' && !isOpen) || event.key === 'Home' || event.key === 'End')
+            // With no list to close a dialog around the field must hear of Escape. Home and End move in the text, as everywhere.
+            const isForDialog = event.key === 'Escape' && !(isOpen && (offered.length > 0 || message))
+            if (isHeld || isForDialog || event.key === 'Home' || event.key === 'End')
               Object.assign(event.nativeEvent, { preventDownshiftDefault: true })
           },
         })}
       />
-      <Offers box={box} options={offered} message={longEnough ? nothingFound : undefined} afterLast={afterLast} />
+      <Offers box={box} options={offered} message={message} afterLast={afterLast} />
     </div>
   )
 }

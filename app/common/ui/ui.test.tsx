@@ -109,16 +109,19 @@ test('leaving or escaping a search list keeps the value, emptying it takes the v
   expect(told).toHaveBeenCalledExactlyOnceWith(null)
 })
 
-test('Escape closes an open list, and then goes to the dialog around the field', async () => {
+test.each([
+  ['{Escape}', [false]],
+  ['rampur{Escape}{Escape}', [true, false]],
+])('of %s only what closes a list in view is kept from the dialog around the field', async (keys, closed) => {
   const heard: boolean[] = []
   render(
     // biome-ignore lint/a11y/noStaticElementInteractions: stands for a dialog
     <div onKeyDown={event => event.key === 'Escape' && heard.push(event.defaultPrevented)}>
-      <Village first={null} told={vi.fn()} />
+      <SearchList aria-label="Village" options={villages} value={null} onChange={vi.fn()} minimumLength={2} />
     </div>,
   )
-  await userEvent.type(village(), 'rampur{Escape}{Escape}')
-  expect([heard, village().value]).toEqual([[true, false], 'rampur'])
+  await userEvent.type(village(), keys)
+  expect([heard, village().value]).toEqual([closed, keys.replaceAll('{Escape}', '')])
 })
 
 test('Home and End move in the text of a search list, also while it is open', async () => {
