@@ -46,7 +46,8 @@ async function fillFields(page: Page, press: Press) {
   await box(page, 'Home Sugar Reading (mg/dl)').first().fill('90')
   await box(page, 'Home Sugar Reading (mg/dl)').last().fill('95.5')
   await search(list(page, 'New Symptoms'), 'thir', 'Great Thirst')
-  await search(list(page, 'New Symptoms'), 'fev', 'Fever')
+  // The whole name chooses it as the field is left.
+  await list(page, 'New Symptoms').pressSequentially('fever')
   await search(list(page, 'Main Worry'), 'cost', 'Cost of Medicines')
   await search(list(page, 'Daily Work'), 'farm', 'Farmer')
   await press(answer(page, 'Left Foot', 'Numb'))
