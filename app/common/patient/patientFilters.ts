@@ -20,9 +20,11 @@ function age({ years, months, days }: Omit<AgeRecord, 'isEmpty'>): string {
 export const patientFilters = ({ $zanvikTranslate, configurations }: PatientFilterSources) => ({
   gender: (code?: string | null) =>
     code ? configurations.genderMap()[code.toUpperCase()] : $zanvikTranslate.translate('Unknown'),
-  // The clinical page knows whole years.
-  age: (record?: Omit<AgeRecord, 'isEmpty'> | number | string | null) =>
-    record ? age(typeof record === 'object' ? record : { years: record }) : '',
+  // The clinical page knows whole years, of an infant 0.
+  age: (value?: Omit<AgeRecord, 'isEmpty'> | number | null) => {
+    if (typeof value === 'number') return ageInUnit(value, 'year', ' y')
+    return value ? age(value) : ''
+  },
   dateToAge: (birthDate: DateValue, referenceDate?: DateValue) =>
     birthDate ? age(DateUtil.diffInYearsMonthsDays(birthDate, referenceDate || DateUtil.now())) : '',
   birthDateToAgeText: (birthDate: DateValue) =>

@@ -26,7 +26,9 @@ export function identifierRecord(uuid: string, typeUuid: string, identifier: str
 export function attributeRecord(uuid: string, name: string, value: unknown): PersonAttribute {
   const type = attributeTypeNamed(name)
   if (!type) throw new Error(`There is no person attribute ${name}`)
-  return { uuid, value, attributeType: { uuid: type.uuid, display: name }, voided: false }
+  const isDay = type.format === 'org.openmrs.util.AttributableDate'
+  const attributeType = { uuid: type.uuid, display: name }
+  return { uuid, value: isDay ? dateOnly(String(value)) : value, attributeType, voided: false }
 }
 
 function attributesOf(person: Villager): PersonAttribute[] {
