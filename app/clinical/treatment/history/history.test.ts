@@ -202,13 +202,19 @@ describe('sections', () => {
   })
 
   it('void an order that has been revised since, and keep its revision as an order of its own', async () => {
-    const { customHistory } = await doctor.open(LONG_TERM)
+    const { actions, customHistory, entry } = await doctor.open(LONG_TERM)
     for (const name of ['Metformin', 'Atenolol']) {
       doctor.revise(name, 2)
       await customHistory?.remove(doctor.saved(name))
     }
+    // One that is still in the form.
+    actions.revise(doctor.saved('Amlodipine'))
+    entry.form.setNumber('dose', 3)
+    await customHistory?.remove(doctor.saved('Amlodipine'))
+    entry.add()
     expect([await doctor.save(), doctor.errors]).toEqual([true, []])
     expect(doctor.atServer()).toEqual([
+      'NEW Amlodipine 5 mg Tablet: 3 Tablet(s) Once a day for 60 Day(s)',
       'NEW Atenolol 50 mg Tablet: 2 Tablet(s) Once a day',
       'NEW Metformin 500 mg Tablet: 2 Tablet(s) Twice a day for 30 Day(s)',
     ])

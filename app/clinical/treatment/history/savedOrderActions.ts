@@ -71,7 +71,7 @@ export class SavedOrderActions {
 
   /** A voided order can be neither stopped nor revised, and is in nobody's way. Its revision is an order of its own. */
   forget(voided: Line): void {
-    if (voided.isBeingEdited) this.entry.clearForm()
+    if (voided.isBeingEdited && !this.entry.form.holdsEntry) this.entry.clearForm()
     for (const line of [...this.tab.unsavedOnAllTabs, this.entry.form.line]) if (revises(line, voided)) line.becomeNew()
     this.undoDiscontinue(voided)
     this.tab.forget(voided)
