@@ -36,7 +36,7 @@ const ProviderField = observer(({ controller }: Parts) => {
   return (
     <Field
       label={translate('CONTEXT_PROVIDER_KEY')}
-      error={controller.isProviderUnknown && translate('AUTOCOMPLETE_CHOOSE_KEY')}
+      error={controller.isRefused && controller.isProviderUnknown && translate('AUTOCOMPLETE_CHOOSE_KEY')}
     >
       <ZanvikAutocomplete
         asksServer

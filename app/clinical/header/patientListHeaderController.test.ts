@@ -59,7 +59,7 @@ it.each(['2026-12-27', '20261-01-01'])('changes nothing for the typed day %s', a
 it('changes nothing for a name that was typed and not picked, also over the one before', async () => {
   const { header, reloadPage, pick } = await aDialog()
   await pick('Hema')
-  for (const text of ['P', 'Prakash Dhami']) header.clearProvider(text)
+  header.clearProvider('Prakash Dhami')
   await header.windowReload()
   expect([header.encounterProvider, header.isProviderUnknown, reloadPage.mock.calls]).toEqual([
     'Prakash Dhami',

@@ -25,6 +25,8 @@ export class PatientListHeaderController {
   /** What stands in the provider's field, and who was picked there. */
   encounterProvider = ''
   selectedProvider: ActedFor = {}
+  /** "OK" was pressed with something wrong. */
+  isRefused = false
   date = ''
   /** The field shows part of a day, of which `date` knows nothing. */
   isDateHalfTyped = false
@@ -74,6 +76,7 @@ export class PatientListHeaderController {
     this.selectedProvider = this.actedFor()
     this.encounterProvider = this.selectedProvider.value ?? ''
     this.selectedLocationUuid = this.location()?.uuid ?? null
+    this.isRefused = false
     this.isOpen = true
     void this.locations.run()
   }
@@ -98,16 +101,18 @@ export class PatientListHeaderController {
     this.encounterProvider = value
   }
 
-  /** A name that is edited after it was picked is nobody's, and goes. The letter that is typed over it begins another. */
+  /** What is left of a name that was picked is nobody's, and goes. What is typed or pasted over it is another. */
   clearProvider(text: string): void {
     const isPickLost = this.selectedProvider.value !== undefined && text !== this.selectedProvider.value
-    this.encounterProvider = isPickLost && text.length > 1 ? '' : text
+    const isRest = text.length > 1 && this.selectedProvider.value?.startsWith(text)
+    this.encounterProvider = isPickLost && isRest ? '' : text
     if (isPickLost) this.selectedProvider = {}
   }
 
   /** Every screen starts again in the new context. */
   async windowReload(): Promise<void> {
-    if (this.isDateWrong || this.isProviderUnknown) return
+    this.isRefused = this.isDateWrong || this.isProviderUnknown
+    if (this.isRefused) return
     this.closePopUp()
     if (!(await this.services.consultationGuard.mayLeave())) return
     const { $zanvikCookieStore, constants, navigation, retrospectiveEntryService } = this.services
