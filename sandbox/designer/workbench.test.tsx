@@ -78,7 +78,7 @@ describe('the canvas', () => {
   it('deletes one control of a cell, also by a double press, and selects neither it nor its section', () => {
     const { builder, places } = open(aBox('section', 1, at(0), anObs(2, at(0)), anObs(3, at(0))))
     const first = () => cell(0, 0, 'Box 1').querySelector('.remove-control-button') as HTMLElement
-    for (const detail of [1, 2]) fireEvent.click(first(), { detail })
+    for (const detail of [1, 2]) fireEvent.click(first(), { detail, clientX: 200 })
     expect([places(), builder.selected]).toEqual([['1 at 0,0', ['3 at 0,0']], undefined])
   })
 

@@ -130,7 +130,10 @@ test('a double press on "Remove" takes away one diagnosis or test, not the next 
   await button(page, 'Remove Cough').dblclick()
   await expect(page.getByRole('button', { name: /^Remove/ })).toHaveCount(2)
   await openBoard(page, 'Orders')
-  for (const name of ['Malaria Rapid Test', 'Widal Test', 'Haemoglobin']) await press(page, name)
+  // The first press ends the search, and other tests come under the finger.
+  await page.getByLabel('Search:').fill('widal')
+  await button(page, 'Widal Test').dblclick()
+  for (const name of ['Malaria Rapid Test', 'Haemoglobin']) await press(page, name)
   await button(page, 'Remove Malaria Rapid Test').dblclick()
   await expect(page.getByRole('button', { name: /^Remove/ })).toHaveCount(2)
 })

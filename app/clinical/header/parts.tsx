@@ -8,6 +8,7 @@ import { useTranslate } from '../../common/page/translation'
 import { Button } from '../../common/ui/Button'
 import { Notice } from '../../common/ui/Notice'
 import { IconButton } from '../../common/ui/page'
+import { singlePress } from '../../common/ui/singlePress'
 import { AppUpdateButton } from '../../common/uiHelper/appUpdate'
 import { HeadSync } from '../../common/uiHelper/HeadSync'
 import { DateUtil } from '../../common/util/dates/dateUtil'
@@ -78,7 +79,7 @@ export const ControlPanelToggle = observer(() => {
       icon="fa-bars"
       label={useTranslate()('CONTROL_PANEL_TOGGLE_KEY')}
       aria-expanded={clinicalController.showControlPanel}
-      onClick={() => clinicalController.toggleControlPanel()}
+      onClick={singlePress(() => clinicalController.toggleControlPanel())}
     />
   )
 })

@@ -32,7 +32,7 @@ const Frame = ({ row: { enrolment }, title = enrolment.display, buttons, onSubmi
 )
 
 const DeleteButton = ({ row }: Pick<RowProps, 'row'>) => (
-  <Button kind="quiet" danger onClick={ownPress(() => row.toggleDelete())}>
+  <Button kind="quiet" danger onClick={singlePress(() => row.toggleDelete())}>
     {useTranslate()('PROGRAM_DELETE_KEY')}
   </Button>
 )
@@ -118,7 +118,7 @@ const DeleteView = observer(({ controller, row }: RowProps) => {
   const reason = translate('PROGRAM_DELETE_REASON_KEY')
   const buttons = (
     <>
-      <Button onClick={ownPress(() => row.toggleDelete())}>{translate('PROGRAM_CANCEL_KEY')}</Button>
+      <Button onClick={singlePress(() => row.toggleDelete())}>{translate('PROGRAM_CANCEL_KEY')}</Button>
       <Button type="submit" danger onClick={ownPress()}>
         {translate('PROGRAM_DELETE_KEY')}
       </Button>

@@ -42,7 +42,7 @@ const show = (Widget: typeof ManagePrograms | typeof Programs) =>
   )
 
 const form = (name: string) => within(screen.getByRole('form', { name }))
-/** All buttons are in one place here, and an input between two presses tells them from a double one. */
+/** Not so soon after another one as to be the second press of a double one. */
 const press = (name: string, inside: Pick<typeof screen, 'getByRole'> = screen) => {
   fireEvent.input(document.body)
   return userEvent.click(inside.getByRole('button', { name }))
@@ -154,7 +154,7 @@ describe('an active enrolment', () => {
     const row = form('Tuberculosis')
     const pressAt = (name: string, timeStamp: number) => {
       const button = row.getByRole('button', { name })
-      const click = createEvent.click(button, { detail: 1 })
+      const click = createEvent.click(button, { detail: 1, clientX: 200 })
       Object.defineProperty(click, 'timeStamp', { value: timeStamp })
       fireEvent(button, click)
     }

@@ -8,6 +8,7 @@ import { hasDose } from '../../common/domain/orders/drugs/lineTexts'
 import { useTranslate } from '../../common/page/translation'
 import { Button } from '../../common/ui/Button'
 import { classNames } from '../../common/ui/classNames'
+import { singlePress } from '../../common/ui/singlePress'
 import { ProviderDirective } from '../../common/uiHelper/display/ProviderDirective'
 import { DateUtil, type DateValue } from '../../common/util/dates/dateUtil'
 import { needsDose } from './entry/entryRules'
@@ -36,7 +37,7 @@ export const NotesButton = ({ line, isOpen, onToggle, disabled }: NotesButtonPro
     icon={line.additionalInstructions ? 'fa-comment' : 'fa-comment-o'}
     aria-expanded={isOpen}
     disabled={disabled}
-    onClick={() => onToggle(!isOpen)}
+    onClick={singlePress(() => onToggle(!isOpen))}
   />
 )
 

@@ -1,6 +1,6 @@
 import { useFieldGroup } from './Field'
 import { type Option, optionKey } from './option'
-import { togglePress } from './singlePress'
+import { singlePress } from './singlePress'
 
 interface Offered<T> {
   options: readonly Option<T>[]
@@ -23,7 +23,7 @@ export function AnswerButtons<T>({
           className="choice"
           aria-pressed={isChosen(option.value)}
           disabled={disabled || option.disabled}
-          onClick={togglePress(() => press(option.value))}
+          onClick={singlePress(() => press(option.value))}
         >
           {option.label}
         </button>

@@ -1,5 +1,6 @@
 import { type MouseEvent, type ReactNode, type SyntheticEvent, useId, useLayoutEffect, useRef } from 'react'
 import { Button } from './Button'
+import { isSecondEnter, singlePress } from './singlePress'
 
 interface DialogProps {
   /** Without one, the dialog is named by its text. */
@@ -45,10 +46,11 @@ export function Dialog({ title, children, actions, onClose, closeLabel, closesOu
     event.preventDefault()
     onClose?.()
   }
-  const pressOutside = ({ clientX, clientY, currentTarget, target }: MouseEvent) => {
+  const pressOutside = (press: MouseEvent) => {
+    const { clientX, clientY, currentTarget, target } = press
     const { left, right, top, bottom } = currentTarget.getBoundingClientRect()
     if (target === currentTarget && (clientX < left || clientX > right || clientY < top || clientY > bottom))
-      onClose?.()
+      singlePress(onClose)(press)
   }
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: Escape does the same.
@@ -66,7 +68,15 @@ export function Dialog({ title, children, actions, onClose, closeLabel, closesOu
         <header role="none">
           {title && <h2 id={`${id}-title`}>{title}</h2>}
           <span className="grow" />
-          {closeLabel && <Button kind="quiet" icon="fa-times" aria-label={closeLabel} onClick={onClose} />}
+          {closeLabel && (
+            <Button
+              kind="quiet"
+              icon="fa-times"
+              aria-label={closeLabel}
+              // It has the focus first, and meets the second of two Enters that opened the dialog.
+              onClick={() => isSecondEnter() || onClose?.()}
+            />
+          )}
         </header>
       )}
       <div className="in stack" id={`${id}-text`}>

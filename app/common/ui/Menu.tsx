@@ -1,6 +1,7 @@
 import { type ComponentProps, type ReactNode, type ToggleEvent, useId, useRef } from 'react'
 import { classNames } from './classNames'
 import { Icon } from './Icon'
+import { singlePress } from './singlePress'
 
 interface MenuProps {
   /** Names the button; drawn too when there is no icon. */
@@ -44,6 +45,7 @@ export function Menu({ label, icon, sign, className, accessKey, children }: Menu
         ref={button}
         type="button"
         popoverTarget={id}
+        onClick={singlePress()}
         accessKey={accessKey}
         aria-label={icon ? label : undefined}
         className={classNames(icon ? 'icon' : 'button', className)}

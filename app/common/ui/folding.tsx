@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { flushSync } from 'react-dom'
 import { Icon } from './Icon'
+import { singlePress } from './singlePress'
 
 interface FoldButtonProps {
   isOpen: boolean
@@ -17,7 +18,7 @@ export const FoldButton = ({ isOpen, onToggle, accessKey, children }: FoldButton
     className="plain title-button"
     accessKey={accessKey}
     aria-expanded={isOpen}
-    onClick={() => onToggle(!isOpen)}
+    onClick={singlePress(() => onToggle(!isOpen))}
   >
     <Icon name={isOpen ? 'fa-caret-down' : 'fa-caret-right'} className="caret" />
     {children}

@@ -33,34 +33,31 @@ export const isSecondEnter = (): boolean =>
 /** Enter pressed twice on one button. A quick hand may well go on to another one by then. */
 const isSecondKey = ({ target }: MouseEvent): boolean => isSecondEnter() && before?.target === target
 
+/** Nor does it reach what lies around the button, such as a form or a panel that any press closes. */
+function ignore(press: Press): void {
+  press.preventDefault()
+  press.stopPropagation()
+}
+
 /**
- * For a button whose press may bring another one under the finger, or turn it into its opposite: the second press of a
- * double one does nothing. Tablets count the presses of an event as one each time.
+ * For every button that a second press would turn back, or whose press may bring another one under the finger: answers,
+ * toggles, "Remove", "Add". The second press of a double one does nothing. Tablets count the presses of an event as one
+ * each time.
  */
 export const singlePress =
-  (act: (press: Press) => void) =>
+  (act?: (press: Press) => void) =>
   (press: Press): void => {
-    if (!isSecond(press.nativeEvent) && !isSecondKey(press.nativeEvent)) act(press)
+    if (isSecond(press.nativeEvent) || isSecondKey(press.nativeEvent)) ignore(press)
+    else act?.(press)
   }
 
 /**
- * For a button that a press on another one may bring under the finger. Its own presses all count; the others don't even
- * submit its form.
+ * For a "Save" that a press on another button may bring under the finger. Its own presses all count: who is told what is
+ * missing may press again at once.
  */
 export const ownPress =
   (act?: () => void) =>
   (press: Press): void => {
-    if (!isSecond(press.nativeEvent) || press.currentTarget.contains(before?.target as Node)) act?.()
-    else press.preventDefault()
-  }
-
-/**
- * For an answer, which a press chooses and the next one takes back: both presses of a double one choose it. Another
- * answer beside it can be chosen at once.
- */
-export const togglePress =
-  (act: () => void) =>
-  ({ currentTarget, nativeEvent }: Press): void => {
-    const isRepeated = isSecond(nativeEvent) || isSecondEnter()
-    if (!isRepeated || !currentTarget.contains(before?.target as Node)) act()
+    if (isSecond(press.nativeEvent) && !press.currentTarget.contains(before?.target as Node)) ignore(press)
+    else act?.()
   }

@@ -9,7 +9,7 @@ import { Field } from './Field'
 import { Input, Select } from './inputs'
 import type { Option } from './option'
 import { SearchList, TagList } from './SearchList'
-import { ownPress, singlePress, togglePress } from './singlePress'
+import { ownPress } from './singlePress'
 
 afterEach(cleanup)
 
@@ -229,24 +229,17 @@ test('a button does not take the second press that was meant for the one before 
 test.each([
   ['pointer', 1],
   ['keyboard', 0],
-])('the second press of a double one does not take back the first, by %s', (_, detail) => {
-  const toggles = [singlePress, togglePress].map(kind => [vi.fn(), kind] as const)
-  render(toggles.map(([toggle, kind]) => <Button key={kind.name} onClick={kind(toggle)} />))
-  for (const button of screen.getAllByRole('button')) for (const _press of [1, 2]) fireEvent.click(button, { detail })
-  // The other answer lies beside the first.
-  expect(toggles.map(([toggle]) => toggle.mock.calls.length)).toEqual([1, 1])
-})
-
-test('a double press on an answer chooses it, and only a later one takes it back', () => {
+])('a double press by %s chooses an answer, and only a later one takes it back', (_, detail) => {
   const change = vi.fn()
-  const { rerender } = render(<Choice options={villages} value={null} onChange={change} />)
-  const press = () => fireEvent.click(screen.getByRole('button', { name: 'Rampur' }), { detail: 1 })
-  press()
-  rerender(<Choice options={villages} value="Rampur" onChange={change} />)
-  press()
+  const draw = (value: string | null) => <Choice options={villages} value={value} onChange={change} />
+  const { rerender } = render(draw(null))
+  const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }), { detail })
+  press('Rampur')
+  rerender(draw('Rampur'))
+  press('Rampur')
   expect(change.mock.calls).toEqual([['Rampur']])
   fireEvent.input(document.body)
-  press()
+  press('Rampur')
   expect(change).toHaveBeenLastCalledWith(null)
 })
 

@@ -6,6 +6,7 @@ import { Choice } from '../../../common/ui/Choices'
 import { classNames } from '../../../common/ui/classNames'
 import { Field } from '../../../common/ui/Field'
 import { TextArea } from '../../../common/ui/inputs'
+import { singlePress } from '../../../common/ui/singlePress'
 import type { DiagnosisController } from './diagnosisController'
 import { ratingKey } from './shown'
 
@@ -76,9 +77,9 @@ export const CommentButton = observer(({ row }: { row: Diagnosis }) => (
     icon={row.comments ? 'fa-comment' : 'fa-comment-o'}
     aria-label={useTranslate()('CLINICAL_DIAGNOSIS_COMMENT_KEY')}
     aria-expanded={row.showComments}
-    onClick={() => {
+    onClick={singlePress(() => {
       row.showComments = !row.showComments
-    }}
+    })}
   />
 ))
 

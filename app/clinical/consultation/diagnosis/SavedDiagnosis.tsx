@@ -4,6 +4,7 @@ import { useTranslate } from '../../../common/page/translation'
 import { Button } from '../../../common/ui/Button'
 import { classNames } from '../../../common/ui/classNames'
 import { Icon } from '../../../common/ui/Icon'
+import { singlePress } from '../../../common/ui/singlePress'
 import { ProviderDirective } from '../../../common/uiHelper/display/ProviderDirective'
 import { zkConfirmClick } from '../../../common/uiHelper/leaving/confirmations'
 import { DateUtil } from '../../../common/util/dates/dateUtil'
@@ -37,7 +38,12 @@ export const SavedDiagnosis = observer(({ controller, row }: RowProps) => {
   return (
     <li className={classNames('saved-diagnosis', row.isDirty && 'changed')}>
       <div className="summary">
-        <button className="plain" type="button" aria-expanded={row.show} onClick={() => controller.toggle(row)}>
+        <button
+          className="plain"
+          type="button"
+          aria-expanded={row.show}
+          onClick={singlePress(() => controller.toggle(row))}
+        >
           <span>
             <Icon name={row.show ? 'fa-caret-down' : 'fa-caret-right'} className="fa-fw" />
             <strong>

@@ -5,6 +5,7 @@ import { useTranslate } from '../../../common/page/translation'
 import { Button } from '../../../common/ui/Button'
 import { Choice } from '../../../common/ui/Choices'
 import '../boards.css'
+import { singlePress } from '../../../common/ui/singlePress'
 import { NoteFields } from '../NoteFields'
 import { NotWhileBackDating } from '../NotWhileBackDating'
 import { InvestigationsSelector } from './InvestigationsSelector'
@@ -28,7 +29,7 @@ const Head = observer(({ controller }: Props) => {
         <Button
           aria-expanded={controller.noteState}
           disabled={!controller.isValidInvestigation()}
-          onClick={() => controller.toggleNote()}
+          onClick={singlePress(() => controller.toggleNote())}
         >
           {translate('CLINICAL_INVESTIGATIONS_ADD_NOTES_KEY')}
         </Button>

@@ -3,7 +3,7 @@ import { useId } from 'react'
 import { useTranslate } from '../../../common/page/translation'
 import { Button } from '../../../common/ui/Button'
 import { classNames } from '../../../common/ui/classNames'
-import { singlePress, togglePress } from '../../../common/ui/singlePress'
+import { singlePress } from '../../../common/ui/singlePress'
 import type { InvestigationController } from './investigationController'
 import type { InvestigationsSelectorController } from './investigationsSelectorController'
 import type { Selectable } from './selectable'
@@ -22,7 +22,7 @@ const SelectableButton = observer(({ board, selectable }: Pick<Props, 'board'> &
     type="button"
     className={classNames('choice', selectable.isSelectedFromOtherSource() && 'selected-via-panel')}
     aria-pressed={selectable.isSelected()}
-    onClick={togglePress(() => board.toggle(selectable))}
+    onClick={singlePress(() => board.toggle(selectable))}
   >
     {selectable.name}
   </button>

@@ -1,7 +1,7 @@
 import { computed } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import { classNames } from '../../../common/ui/classNames'
-import { togglePress } from '../../../common/ui/singlePress'
+import { singlePress } from '../../../common/ui/singlePress'
 import type { OrderController } from './orderController'
 import { nameOf, type Orderable } from './ordersTabInitialization'
 
@@ -14,7 +14,7 @@ const TestButton = observer(({ controller, test }: { controller: OrderController
       type="button"
       className={classNames('choice', isInPanel && 'selected-via-panel')}
       aria-pressed={isOrdered}
-      onClick={togglePress(() => controller.toggleOrderSelection(test))}
+      onClick={singlePress(() => controller.toggleOrderSelection(test))}
     >
       {nameOf(test)}
     </button>

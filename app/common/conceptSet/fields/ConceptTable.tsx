@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite'
 import type { ComponentType } from 'react'
 import { useTranslate } from '../../page/translation'
 import { Button } from '../../ui/Button'
+import { singlePress } from '../../ui/singlePress'
 import { zkConfirmClick } from '../../uiHelper/leaving/confirmations'
 import { labelOf } from '../tree/nodeState'
 import type { ObservationRow, TabularObservations } from '../tree/tabularObservations'
@@ -35,7 +36,12 @@ const Row = observer(function Row({
       ))}
       {table.canAddMore() && (
         <td className="concept-row-buttons">
-          <Button kind="quiet" icon="fa-plus" disabled={table.disabled} onClick={() => form.addRow(table, row)}>
+          <Button
+            kind="quiet"
+            icon="fa-plus"
+            disabled={table.disabled}
+            onClick={singlePress(() => form.addRow(table, row))}
+          >
             {translate('ADD_MORE_KEY')}
           </Button>
           <Button

@@ -54,7 +54,7 @@ export const CopyButtons = observer(function CopyButtons({
           className="concept-tool"
           icon="fa-plus"
           {...named('OBS_ADD_ANOTHER_KEY')}
-          onClick={() => form.cloneNew(node, parent)}
+          onClick={singlePress(() => form.cloneNew(node, parent))}
         >
           {isPlain(node) && !node.isFormElement() && translate('ADD_SECTION_KEY')}
         </Button>

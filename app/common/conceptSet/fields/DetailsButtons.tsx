@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { useTranslate } from '../../page/translation'
 import { classNames } from '../../ui/classNames'
-import { togglePress } from '../../ui/singlePress'
+import { singlePress } from '../../ui/singlePress'
 import type { ObservationNode } from '../tree/observationNode'
 
 interface DetailsButtonsProps {
@@ -22,7 +22,7 @@ export const DetailsButtons = observer(function DetailsButtons(props: DetailsBut
       className={classNames('choice', state.className)}
       aria-pressed={state.isOn}
       disabled={disabled || state.isOff}
-      onClick={togglePress(() => {
+      onClick={singlePress(() => {
         toggle()
         handleUpdate()
       })}

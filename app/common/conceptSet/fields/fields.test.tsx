@@ -186,6 +186,8 @@ it('a deleted picture stays in sight, and can be restored', async () => {
     '-Ulcer Picture',
     '/document_images/a%20b_thumbnail.png',
   ])
+  // Else it would be the second press of a double one.
+  fireEvent.input(document.body)
   await press('OBS_RESTORE_FILE_KEY')
   expect(toSave(root)).toBe('Ulcer Picture=a b.png')
 })

@@ -6,6 +6,7 @@ import type { ObservationRecord } from '../../records/encounter'
 import { Button } from '../../ui/Button'
 import { classNames } from '../../ui/classNames'
 import { Check } from '../../ui/inputs'
+import { singlePress } from '../../ui/singlePress'
 import { zkConfirmClick } from '../../uiHelper/leaving/confirmations'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import { keyOf } from '../fields/keyOf'
@@ -50,7 +51,7 @@ const Entry = observer(function Entry({ panel, section }: SectionProps) {
           kind="quiet"
           icon="fa-plus"
           aria-label={translate('OBS_ADD_ANOTHER_KEY', { label: section.label })}
-          onClick={() => void panel.clonePanelConceptSet(section)}
+          onClick={singlePress(() => void panel.clonePanelConceptSet(section))}
         />
       )}
     </li>

@@ -9,6 +9,7 @@ import { classNames } from '../../ui/classNames'
 import { useFieldGroup } from '../../ui/Field'
 import { Icon } from '../../ui/Icon'
 import { Notice } from '../../ui/Notice'
+import { singlePress } from '../../ui/singlePress'
 import { FileNotShown, StoredImage } from '../../uiHelper/display/StoredImage'
 import { documentUrl, type FilePlace, thumbnailUrl } from '../../uiHelper/display/storedFiles'
 import { isPdf } from '../../util/isPdf'
@@ -72,7 +73,7 @@ const StoredFile = observer(function StoredFile(props: StoredFileProps) {
             icon={voided ? 'fa-undo' : 'fa-trash-o'}
             aria-label={translate(voided ? 'OBS_RESTORE_FILE_KEY' : 'OBS_DELETE_FILE_KEY', { label })}
             disabled={disabled}
-            onClick={() => node.toggleVoidingOfImage()}
+            onClick={singlePress(() => node.toggleVoidingOfImage())}
           />
         </>
       ) : (

@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { useTranslate } from '../../page/translation'
 import { Button } from '../../ui/Button'
+import { singlePress } from '../../ui/singlePress'
 import { usePrinting } from './printing'
 
 interface Remarks {
@@ -35,7 +36,7 @@ export function useRemarks({ note, signature, offersDetails, printsSignature }: 
       icon={isOpen ? 'fa-angle-up' : 'fa-angle-down'}
       aria-label={translate('SHOW_DETAILS_KEY')}
       aria-expanded={isOpen}
-      onClick={() => setOpen(!isOpen)}
+      onClick={singlePress(() => setOpen(!isOpen))}
     />
   )
   const isShown = Boolean(note || (signature && (isOpen || (printing && printsSignature))))

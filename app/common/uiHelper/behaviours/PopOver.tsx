@@ -1,4 +1,5 @@
 import { type ComponentProps, createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react'
+import { singlePress } from '../../ui/singlePress'
 
 interface PopOverState {
   readonly open: boolean
@@ -44,10 +45,10 @@ export function ZkPopOverTrigger({ children, ...attributes }: Omit<ComponentProp
       type="button"
       {...attributes}
       aria-expanded={open}
-      onClick={event => {
+      onClick={singlePress(event => {
         if (!open) event.stopPropagation()
         toggle()
-      }}
+      })}
     >
       {children}
     </button>

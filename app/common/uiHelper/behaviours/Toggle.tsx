@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react'
 import { classNames } from '../../ui/classNames'
-import { togglePress } from '../../ui/singlePress'
+import { singlePress } from '../../ui/singlePress'
 
 interface ToggleProps extends Omit<ComponentProps<'button'>, 'value' | 'onChange' | 'onClick'> {
   value: boolean | undefined
@@ -15,7 +15,7 @@ export function Toggle({ value = false, onChange, className, ...attributes }: To
       {...attributes}
       className={classNames(className, value && 'active')}
       aria-pressed={value}
-      onClick={togglePress(() => onChange(!value))}
+      onClick={singlePress(() => onChange(!value))}
     />
   )
 }

@@ -15,7 +15,7 @@ export function AddMore({ record, enabled, showAddMore, showRemove }: ControlPro
           className="form-builder-add-more button"
           aria-label={form.translate(texts.add)}
           disabled={!enabled}
-          onClick={() => form.onControlAdd(record.key)}
+          onClick={singlePress(() => form.onControlAdd(record.key))}
         >
           <i className="fa fa-plus" />
         </button>

@@ -1,5 +1,5 @@
 import { saysAbnormal } from '../../../../../common/ui/abnormal'
-import { togglePress } from '../../../../../common/ui/singlePress'
+import { singlePress } from '../../../../../common/ui/singlePress'
 import type { ValueRecord } from '../../contracts'
 import { useForm } from '../formContext'
 import { texts } from '../texts'
@@ -19,7 +19,7 @@ export function AbnormalButton({ value: { value, interpretation }, onChange }: A
       className="abnormal-button button"
       aria-pressed={isAbnormal}
       disabled={!value}
-      onClick={togglePress(() => onChange(isAbnormal ? null : 'ABNORMAL'))}
+      onClick={singlePress(() => onChange(isAbnormal ? null : 'ABNORMAL'))}
     >
       <i className={isAbnormal ? 'fa fa-ok' : undefined} aria-hidden="true" />
       <span>{translate(texts.abnormal)}</span>

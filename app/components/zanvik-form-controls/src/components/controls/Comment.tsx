@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { classNames } from '../../../../../common/ui/classNames'
 import { TextArea } from '../../../../../common/ui/inputs'
+import { singlePress } from '../../../../../common/ui/singlePress'
 import { useSurroundings } from '../formContext'
 import { texts } from '../texts'
 
@@ -28,7 +29,7 @@ export function Comment({ alwaysOpen, ...notes }: CommentProps) {
           className={classNames(...classes)}
           aria-label={translate(texts.notes)}
           aria-expanded={open}
-          onClick={() => setOpen(!open)}
+          onClick={singlePress(() => setOpen(!open))}
         >
           <i className="fa fa-file-o">
             <i className="fa fa-plus-circle" />

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { classNames } from '../../../../../common/ui/classNames'
 import { Icon } from '../../../../../common/ui/Icon'
+import { singlePress } from '../../../../../common/ui/singlePress'
 import type { TranslatedText } from '../../contracts'
 import { useSurroundings } from '../formContext'
 import { texts } from '../texts'
@@ -16,7 +17,7 @@ export function Hint({ text }: { text: TranslatedText }) {
         className="fa fa-question-circle form-builder-tooltip-trigger"
         aria-label={translate(texts.hint)}
         aria-expanded={open}
-        onClick={() => setOpen(!open)}
+        onClick={singlePress(() => setOpen(!open))}
       />
       <p className="form-builder-tooltip-description">
         <Icon name="fa-caret-down" />

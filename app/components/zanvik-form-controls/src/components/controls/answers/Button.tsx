@@ -2,7 +2,7 @@ import { classNames } from '../../../../../../common/ui/classNames'
 import { useFieldGroup } from '../../../../../../common/ui/Field'
 import { Icon } from '../../../../../../common/ui/Icon'
 import { type Option, optionKey } from '../../../../../../common/ui/option'
-import { togglePress } from '../../../../../../common/ui/singlePress'
+import { singlePress } from '../../../../../../common/ui/singlePress'
 import type { PresentationProps } from './presentation'
 
 /** One button for each answer. A press on a chosen one takes it back. */
@@ -22,7 +22,7 @@ export function Button<T>({ options, chosen, multiSelect, enabled, hasErrors, on
             className={classNames('fl choice', isChosen && 'active')}
             aria-pressed={isChosen}
             disabled={!enabled}
-            onClick={togglePress(() => press(option))}
+            onClick={singlePress(() => press(option))}
           >
             <Icon name="fa-ok" />
             {option.label}

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { classNames } from '../../../../../../common/ui/classNames'
 import { Icon } from '../../../../../../common/ui/Icon'
+import { singlePress } from '../../../../../../common/ui/singlePress'
 import { holdPagesOwn } from '../../../registry'
 import { ControlRows } from '../../ControlRows'
 import type { ControlProps } from '../../controlProps'
@@ -40,7 +41,7 @@ export function Legend({
   const { translate } = useForm()
   return (
     <legend className={classNames('form-builder-toggle', !isCollapsed && 'active', !enabled && 'disabled')}>
-      <button type="button" aria-expanded={!isCollapsed} onClick={onToggle}>
+      <button type="button" aria-expanded={!isCollapsed} onClick={singlePress(onToggle)}>
         <Icon name="fa-caret-down" />
         <Icon name="fa-caret-right" />
         <strong>{label && translate(label)}</strong>
