@@ -16,19 +16,13 @@ if (typeof HTMLDialogElement !== 'undefined') {
     disconnect() {}
   }
 
-  // A press on one button after another would be a double one, if both lay in the same place.
-  const places = new WeakMap<EventTarget, number>()
-  let last = 0
-  const placeOf = (target: EventTarget): number => {
-    if (!places.has(target)) last += 100
-    const place = places.get(target) ?? last
-    places.set(target, place)
-    return place
-  }
+  // All lies in one place. Without something typed in between, presses on two buttons would be the double press on one.
+  let pressed: EventTarget | null = null
   window.addEventListener(
     'click',
-    press => {
-      if (press.target && !press.clientX) Object.defineProperty(press, 'clientX', { value: placeOf(press.target) })
+    ({ clientX, detail, target }) => {
+      if (detail > 0 && !clientX && target !== pressed) window.dispatchEvent(new Event('input'))
+      pressed = target
     },
     { capture: true },
   )
