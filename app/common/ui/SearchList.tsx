@@ -10,13 +10,15 @@ interface SearchListProps<T> extends Shared<T> {
   onChange: (value: Option<T> | null) => void
   /** Told what is typed, to bring other options. Without it the given ones are searched. */
   onSearch?: (text: string) => void
+  /** A text that names no option takes the earlier value along. */
+  forgetsValue?: boolean
 }
 
 /**
  * A long list, in which typing finds the one to choose. When the input is left, the whole name of an option chooses it;
  * any other text goes.
  */
-export function SearchList<T>({ options, value, onChange, onSearch, ...rest }: SearchListProps<T>) {
+export function SearchList<T>({ options, value, onChange, onSearch, forgetsValue, ...rest }: SearchListProps<T>) {
   const [typed, setTyped] = useState<string | null>(null)
   const type = (text: string) => {
     setTyped(text)
@@ -28,6 +30,11 @@ export function SearchList<T>({ options, value, onChange, onSearch, ...rest }: S
     onSearch?.('')
     if (chosen) onChange(chosen)
   }
+  const leave = (meant: Option<T> | undefined) => {
+    // A slip that is put right is no change, at which a form's script may clear other fields.
+    end(meant?.label === value?.label ? undefined : meant)
+    if (!meant && value && forgetsValue) onChange(null)
+  }
   const chosenIndex = typed === null && value ? options.findIndex(option => option.label === value.label) : 0
   return (
     <SuggestInput
@@ -37,8 +44,7 @@ export function SearchList<T>({ options, value, onChange, onSearch, ...rest }: S
       chosenIndex={chosenIndex}
       options={onSearch || typed === null ? options : matching(options, typed)}
       onChoose={end}
-      // A slip that is put right is no change, at which a form's script may clear other fields.
-      onLeave={meant => end(meant?.label === value?.label ? undefined : meant)}
+      onLeave={leave}
     />
   )
 }

@@ -109,6 +109,16 @@ test('leaving or escaping a search list keeps the value, emptying it takes the v
   expect(told).toHaveBeenCalledExactlyOnceWith(null)
 })
 
+test('a text that names nothing takes the earlier value along where that must not come back unseen', async () => {
+  const told = vi.fn()
+  render(<SearchList options={villages} value={villages[1] ?? null} onChange={told} forgetsValue />)
+  const input = screen.getByRole('combobox')
+  await userEvent.type(input, 'x{Backspace}{Tab}')
+  expect(told).not.toHaveBeenCalled()
+  await userEvent.type(input, 'x{Tab}')
+  expect(told).toHaveBeenCalledExactlyOnceWith(null)
+})
+
 test.each([
   ['{Escape}', [false]],
   ['rampur{Escape}{Escape}', [true, false]],

@@ -77,6 +77,8 @@ const Location = observer(({ controller }: Parts) => {
         value={loginInfo.currentLocation && toOption(loginInfo.currentLocation)}
         onChange={option => controller.selectLocation(option?.value ?? null)}
         nothingFound={translate('LOGIN_LABEL_NO_LOCATION_FOUND')}
+        // "Log in" may be the press that leaves the list, and must not lead to the last location instead.
+        forgetsValue
       />
     </Field>
   )
