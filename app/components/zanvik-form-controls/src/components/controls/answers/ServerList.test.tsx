@@ -53,16 +53,19 @@ it.each(['Enter', 'Tab'])(
   },
 )
 
-it('a whole name that is left before the list has come is chosen when it comes', async () => {
+it('a list on its way is not called empty, and a whole name that is left by then is chosen when it comes', async () => {
   let answer = (_: unknown) => {}
   const get = vi.fn().mockReturnValue(new Promise(resolve => (answer = resolve)))
   const { values } = showForm([aList(1, 'ProviderObsHandler', { style: 'autocomplete' })], { http: { get } })
   const input = screen.getByRole<HTMLInputElement>('combobox')
   await userEvent.type(input, 'Maya Negi')
+  expect(screen.queryByText('No Results Found')).toBeNull()
   await userEvent.tab()
   expect([values(), input.value]).toEqual([{}, 'Maya Negi'])
   answer({ data: { results: [{ id: 7, name: 'Maya Negi' }] } })
   await vi.waitFor(() => expect(values()).toEqual({ '1-0': 7 }))
+  await userEvent.type(input, 'x')
+  expect(screen.getByText('No Results Found')).toBeTruthy()
 })
 
 it('without the server a stored value stays, is seen to be there, and can be cleared and put back', async () => {
