@@ -4,7 +4,9 @@ import type { ObservationRecord } from '../../records/encounter'
 import { anObservation } from '../../records/testRecords'
 import { ObsToObsFlowSheet } from '../flowSheet/ObsToObsFlowSheet'
 import { aClinic, child, longTerm, textOf, textsOf } from '../frame/testControls'
+import { displayEntries } from './displayEntries'
 import { LatestObs } from './LatestObs'
+import { ShowObservations } from './ShowObservation'
 import { ZanvikObservation } from './ZanvikObservation'
 
 it.each(['online', 'chrome-app', 'android'] as const)(
@@ -164,6 +166,21 @@ it('leaves open what somebody has opened when a synchronisation has brought some
   page.pageEvents.emit('event:synchronised')
   await settled()
   expect([screen.getByText('71').isConnected, opened.isConnected]).toEqual([true, true])
+})
+
+it('keeps the details of a value open where another one comes before it', async () => {
+  const { show } = await aClinic('online')
+  const [pulse, weight] = [
+    anObservation('Pulse', 71, { providers: [{ uuid: 'n', name: 'Nurse' }] }),
+    anObservation('Weight', 60),
+  ]
+  const drawn = (...records: ObservationRecord[]) => (
+    <ShowObservations entries={displayEntries(records, {})} patient={longTerm} showDetailsButton />
+  )
+  const { redraw } = await show(drawn(pulse))
+  fireEvent.click(screen.getByRole('button', { name: 'SHOW_DETAILS_KEY' }))
+  redraw(drawn(weight, pulse))
+  expect(textsOf('.finding-row')).toEqual(['Weight 60', expect.stringMatching(/^Pulse 71 Nurse/)])
 })
 
 it('names the concept of each group where groups follow the concepts', async () => {
