@@ -150,17 +150,16 @@ test('each refusal keeps the entries and says what is wrong; relationships and a
   await page.getByLabel('Phone').fill('123456')
   await page.locator('#countyDistrict').fill('K')
   await expectRefusalAt(page, 'countyDistrict', 'Please select a value from auto complete')
-  await page.keyboard.type('af')
-  await page.getByRole('option', { name: 'Kafalpani, Lower District' }).click()
+  await page.keyboard.type('afalpani')
+  await save(page)
+  await expectMessage(page, 'the whole phone number')
+  await page.getByLabel('Phone').fill('1234567')
   await page.locator('#cityVillage').fill('khet')
   await expect(page.getByRole('listbox').getByRole('option')).toHaveText([
     'Mallakhet, Kafalpani',
     'Tallakhet, Kafalpani',
   ])
   await page.keyboard.press('Enter')
-  await save(page)
-  await expectMessage(page, 'the whole phone number')
-  await page.getByLabel('Phone').fill('1234567')
   await page.getByLabel('Enter ID').check()
   await expect(page.locator('#registrationNumber')).toBeFocused()
   await page.keyboard.type('200900')

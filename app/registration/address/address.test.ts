@@ -88,25 +88,6 @@ it.each([false, true])('a slip that is put right costs no level below (from the 
   }
 })
 
-it('a strict level that is typed in full and left by pressing "Save" is taken, and any other text is refused', async () => {
-  const { newPatient, edit, errors } = await aDesk()
-  const screen = await newPatient()
-  const { form } = screen
-  const blockIsIllegal = () => form.address.shownLevels.filter(level => form.address.isIllegal(level)).length > 0
-  const leave = (text: string) => {
-    form.address.change('countyDistrict', text)
-    const wasIllegal = blockIsIllegal()
-    void form.address.takeTyped()
-    return [wasIllegal, blockIsIllegal()]
-  }
-  expect(leave('Nowhere')).toEqual([true, false])
-  await screen.create()
-  expect([errors(), blockIsIllegal()]).toEqual([['AUTOCOMPLETE_CHOOSE_KEY'], true])
-  expect(leave('rampur')).toEqual([true, false])
-  await screen.create()
-  expect((await edit(form.patient.uuid)).form.patient.address).toMatchObject({ countyDistrict: 'Rampur' })
-})
-
 it('a slip brings back no village of another block of the same name', async () => {
   const { fields, pick, texts } = await anAddress(false)
   await pick('cityVillage', 'Banj')

@@ -37,8 +37,6 @@ export class AddressFieldsController {
   private readonly selected = observable<Record<string, Selected | undefined>>({}, undefined, { deep: false })
   /** The field that was typed into last, until its text is chosen or looked up. */
   private typedField: string | undefined
-  /** The field whose text is looked up at this moment. Whether it will do nobody knows yet. */
-  private readonly lookedUp = observable.box<string>()
   /** The field that was changed last, with what it and the levels below it held until then. */
   private before: { readonly field: string; readonly text: string; readonly below: readonly Held[] } | undefined
   /** What was typed or picked in its own field. The others have come from a saved address, or with a place below them. */
@@ -77,18 +75,13 @@ export class AddressFieldsController {
   }
 
   isIllegal({ addressField: field, isStrictEntry }: ShownLevel): boolean {
-    const text = this.textOf(field)
-    return isStrictEntry && text !== '' && text !== this.selected[field]?.name && field !== this.lookedUp.get()
+    return isStrictEntry && this.textOf(field) !== '' && this.textOf(field) !== this.selected[field]?.name
   }
 
   isReadOnly({ addressField, isStrictEntry }: ShownLevel): boolean {
     const [parent] = this.above(addressField)
     if (!this.isTopDown || !isStrictEntry || !parent) return false
     return !this.textOf(parent.addressField) || this.isIllegal(parent)
-  }
-
-  get hasIllegal(): boolean {
-    return this.levels.some(level => this.isIllegal(level))
   }
 
   /** A locked field demands nothing, so the one that opens it must be filled. */
@@ -136,15 +129,10 @@ export class AddressFieldsController {
     const text = field && this.textOf(field)
     if (!field || !text) return
     this.typedField = undefined
-    this.lookedUp.set(field)
-    try {
-      const places = this.getAddressDataResults(await this.getAddressEntryList(field, text))
-      const [place, ...others] = ofName(places, text, ({ value }) => [value])
-      if (place && others.length === 0 && this.textOf(field) === text && this.liesWhereChosen(field, place))
-        this.addressFieldSelected(field, place)
-    } finally {
-      this.lookedUp.set(undefined)
-    }
+    const places = this.getAddressDataResults(await this.getAddressEntryList(field, text))
+    const [place, ...others] = ofName(places, text, ({ value }) => [value])
+    if (place && others.length === 0 && this.textOf(field) === text && this.liesWhereChosen(field, place))
+      this.addressFieldSelected(field, place)
   })
 
   /** Another block may have a village of this name, which the list lacks. */

@@ -46,8 +46,6 @@ export async function savePatient(
     return await stayUntilSaved(router, async () => {
       const missing = await spinner.forAjaxPromise(form.relationships.objection())
       if (missing) return refuse(missing)
-      await form.address.takeTyped()
-      if (form.address.hasIllegal) return refuse('AUTOCOMPLETE_CHOOSE_KEY')
       const { data } = await spinner.forAjaxPromise(store())
       if (!data?.patient?.uuid || data.error)
         throw new Error(`The store did not take the patient: ${JSON.stringify(data?.error)}`)
