@@ -51,7 +51,9 @@ test('a tap on an empty place beside a tick box, which puts the keyboard away, t
 
 test('a dialog holds the focus, gives it back, and stays when it needs an answer', async ({ page, sandbox }) => {
   await open(page, sandbox, 'overlays')
-  await button(page, 'Dialog').press('Enter')
+  // The second press of a double one, on what has the focus then, leaves it open.
+  await button(page, 'Dialog').focus()
+  for (const key of ['Enter', 'Enter']) await page.keyboard.press(key)
   await expect(page.getByRole('dialog', { name: 'Allergies' }).getByRole('button', { name: 'Close' })).toBeFocused()
   await page.keyboard.press('Escape')
   await expect(page.getByRole('dialog')).toHaveCount(0)

@@ -46,6 +46,10 @@ export function Dialog({ title, children, actions, onClose, closeLabel, closesOu
     event.preventDefault()
     onClose?.()
   }
+  // It has the focus first, and may lie where the dialog was opened: the second press of a double one leaves it open.
+  const pressClose = (press: MouseEvent) => {
+    if (!isSecondEnter()) singlePress(onClose)(press)
+  }
   const pressOutside = (press: MouseEvent) => {
     const { clientX, clientY, currentTarget, target } = press
     const { left, right, top, bottom } = currentTarget.getBoundingClientRect()
@@ -68,15 +72,7 @@ export function Dialog({ title, children, actions, onClose, closeLabel, closesOu
         <header role="none">
           {title && <h2 id={`${id}-title`}>{title}</h2>}
           <span className="grow" />
-          {closeLabel && (
-            <Button
-              kind="quiet"
-              icon="fa-times"
-              aria-label={closeLabel}
-              // It has the focus first, and meets the second of two Enters that opened the dialog.
-              onClick={() => isSecondEnter() || onClose?.()}
-            />
-          )}
+          {closeLabel && <Button kind="quiet" icon="fa-times" aria-label={closeLabel} onClick={pressClose} />}
         </header>
       )}
       <div className="in stack" id={`${id}-text`}>
