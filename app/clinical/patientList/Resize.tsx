@@ -12,7 +12,9 @@ export function Resize<T>({ rows, children }: { rows: readonly T[]; children: (v
   const hasMore = count < rows.length
   useEffect(() => {
     if (!hasMore || !end.current) return
-    const loadMore = ([seen]: IntersectionObserverEntry[]) => seen?.isIntersecting && setCount(count + tilesToLoad())
+    // On a busy page where the end was comes together with where it is now.
+    const loadMore = (seen: IntersectionObserverEntry[]) =>
+      seen.at(-1)?.isIntersecting && setCount(count + tilesToLoad())
     const watch = new IntersectionObserver(loadMore, { rootMargin: '300px' })
     watch.observe(end.current)
     return () => watch.disconnect()
