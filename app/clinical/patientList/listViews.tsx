@@ -3,6 +3,7 @@ import { useServices } from '../../common/page/screen'
 import { useTranslate } from '../../common/page/translation'
 import { type PatientFilterSources, patientFilters } from '../../common/patient/patientFilters'
 import { Table } from '../../common/ui/lists'
+import { calendarDay } from '../../common/util/dates/calendarDay'
 import type { DateValue } from '../../common/util/dates/dateUtil'
 import { isolated } from '../../common/util/text/text'
 import { getHeadings, isHeadingOfIdentifier, isHeadingOfName } from './headings'
@@ -15,12 +16,16 @@ interface ListProps {
 
 const isAdmitted = ({ hasBeenAdmitted }: ListedPatient) => String(hasBeenAdmitted) === 'true'
 
+/** The server writes the day as its own midnight, which further west is still the day before. Devices write theirs. */
+const birthOf = ({ birthdate, birthDate }: ListedPatient) =>
+  (birthdate ?? (typeof birthDate === 'string' ? calendarDay(birthDate) : birthDate)) as DateValue
+
 /** What tells two people of one name apart, as far as the row knows it. */
 export function Particulars({ patient }: { patient: ListedPatient }) {
   const filters = patientFilters(useServices<PatientFilterSources>())
-  const { gender, birthdate, birthDate, addressFieldValue } = patient
+  const { gender, addressFieldValue } = patient
   const known = [
-    filters.dateToAge((birthdate ?? birthDate) as DateValue),
+    filters.dateToAge(birthOf(patient)),
     typeof gender === 'string' && filters.gender(gender),
     isolated((addressFieldValue as { cityVillage?: string } | undefined)?.cityVillage ?? ''),
   ]
