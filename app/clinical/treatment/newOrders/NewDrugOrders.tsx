@@ -7,6 +7,7 @@ import { classNames } from '../../../common/ui/classNames'
 import { Field } from '../../../common/ui/Field'
 import { Check, NumberInput, Select } from '../../../common/ui/inputs'
 import { Card } from '../../../common/ui/page'
+import { singlePress } from '../../../common/ui/singlePress'
 import { zkConfirmClick } from '../../../common/uiHelper/leaving/confirmations'
 import type { AddTreatmentController } from '../entry/addTreatmentController'
 import { ENTRY_RULES } from '../entry/entryRules'
@@ -68,7 +69,7 @@ const BulkDuration = observer(({ list }: Pick<Props, 'list'>) => {
         <Button type="submit" kind="main">
           {translate('MEDICATION_UPDATE_KEY')}
         </Button>
-        <Button onClick={() => list.bulkChangeDuration()}>{translate('MEDICATION_CANCEL_KEY')}</Button>
+        <Button onClick={singlePress(() => list.bulkChangeDuration())}>{translate('MEDICATION_CANCEL_KEY')}</Button>
       </div>
     </form>
   )
@@ -128,7 +129,7 @@ export const NewDrugOrders = observer(({ list, entry }: Props) => {
   const translate = useTranslate()
   if (!list.treatments.length) return null
   const change = list.tab.config.showBulkChangeDuration() && !list.showBulkChangeToggle && (
-    <Button kind="quiet" onClick={() => list.bulkChangeDuration()}>
+    <Button kind="quiet" onClick={singlePress(() => list.bulkChangeDuration())}>
       {translate('MEDICATION_CHANGE_DURATION_BUTTON')}
     </Button>
   )
