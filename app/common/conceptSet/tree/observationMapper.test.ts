@@ -1,4 +1,3 @@
-// @vitest-environment node
 import { describe, expect, it } from 'vitest'
 import { completeObservations } from '../../domain/encounterBuild'
 import { ObservationFilter, type ObservationSource } from '../../domain/observationFilter'
