@@ -33,6 +33,17 @@ it('is not empty over a test, a note, or a diagnosis that a device has saved', a
   expect([saved.isConsultationTabEmpty(), current().encounter.observations]).toEqual([false, []])
 })
 
+it('reads a place that a form has recorded by its name', async () => {
+  const { board, current } = await aConsultation({ platform: 'chrome-app' })
+  await board('/consultation', ConsultationSummaryController)
+  const concept = { uuid: 'place', name: 'Planned for', dataType: 'Complex' }
+  const place = anObservation('Planned for', '2', { concept, formFieldPath: 'Pregnancy Card.1/15-0' })
+  Object.assign(current(), { savedObservations: [place] })
+  const summary = await board('/consultation', ConsultationSummaryController)
+  const shown = () => summary.groupedObservations.map(({ groupMembers }) => groupMembers)
+  await vi.waitFor(() => expect(shown()).toMatchObject([[{ value: 'OPD' }]]))
+})
+
 it('words a saved dose as the medication tabs do', async () => {
   const { board, current, save } = await aConsultation({ platform: 'chrome-app' })
   await board('/consultation', ConsultationSummaryController)

@@ -63,10 +63,10 @@ export class FormsOfFindings {
 
   /** The records with names in the place of such numbers. A number whose list can't be had says what it is. */
   named(records: Records): Records {
-    if (!everyRecord(records).some(isListed)) return records
     return records.map(record => {
-      const members = record.groupMembers && { groupMembers: this.named(record.groupMembers) }
-      return { ...record, ...members, ...(isListed(record) && { value: { name: this.nameOf(record) } }) }
+      const { groupMembers = [] } = record
+      if (isListed(record)) return { ...record, value: { name: this.nameOf(record) } }
+      return everyRecord(groupMembers).some(isListed) ? { ...record, groupMembers: this.named(groupMembers) } : record
     })
   }
 
