@@ -7,6 +7,7 @@ import { isHalfTyped } from '../../common/ui/DateField'
 import { Dialog } from '../../common/ui/Dialog'
 import { Field } from '../../common/ui/Field'
 import { Input, Select } from '../../common/ui/inputs'
+import { singlePress } from '../../common/ui/singlePress'
 import { ZanvikAutocomplete } from '../../common/uiHelper/autocomplete/ZanvikAutocomplete'
 import { mostFound } from '../../common/util/constants/mostFound'
 import { PatientListHeaderController } from './patientListHeaderController'
@@ -93,7 +94,12 @@ export const ContextButton = widget(
   observer(({ controller }: Parts) => (
     <>
       {controller.isOffered && (
-        <Button kind="quiet" icon="fa-map-marker" aria-haspopup="dialog" onClick={() => controller.popUpHandler()}>
+        <Button
+          kind="quiet"
+          icon="fa-map-marker"
+          aria-haspopup="dialog"
+          onClick={singlePress(() => controller.popUpHandler())}
+        >
           {controller.getTitle()}
         </Button>
       )}
