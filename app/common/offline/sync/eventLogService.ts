@@ -25,6 +25,7 @@ const feeds = {
   forms: 'eventLogServiceFormUrl',
 } as const satisfies Record<string, keyof Constants>
 
+const isPlaces = (data: unknown) => isList(data) && data.every(each => isRecord(each) && typeof each.name === 'string')
 const isFilters = (data: unknown) => isRecord(data) && Object.values(data).every(isList)
 
 interface Services {
@@ -62,7 +63,7 @@ export class EventLogService {
     limit: number
   }): Promise<HttpAnswer<readonly AddressMatch[]>> {
     const path = '/module/addresshierarchy/ajax/getPossibleAddressHierarchyEntriesWithParents.form'
-    return this.getDataForUrl(this.services.constants.openmrsUrl + path, { params, accepts: isList })
+    return this.getDataForUrl(this.services.constants.openmrsUrl + path, { params, accepts: isPlaces })
   }
 
   getFilterForCategoryAndLoginLocation(

@@ -25,13 +25,15 @@ interface Services extends StoreChoice {
 }
 
 /**
- * By the identifier of a login location, where it lay when the server was asked what concerns it. Earlier versions, which
- * could take a place of a similar name for it, have noted none here: their devices ask once more.
+ * By patient database and login location, where that lay when the server was asked what concerns it. Earlier versions,
+ * which could take a place of a similar name for it, have noted none here: their devices ask once more.
  */
 const PLACES = 'loginLocationAreas'
 
 const placesIn = ({ offlineService }: Services) =>
   offlineService.getItem<Readonly<Record<string, string>>>(PLACES) ?? {}
+
+const placeKey = (services: Services, { uuid }: Location) => `${currentDatabase(services)} ${uuid}`
 
 const lastLocation = ({ constants, offlineService }: Services) =>
   offlineService.getItem<LoginInformation>(constants.LoginInformation)?.currentLocation
@@ -63,15 +65,21 @@ export const followLoginLocation = (services: Services) => async (): Promise<voi
   if (!last || !dbName || !new InitialSyncStatus(services, dbName, last.uuid).isComplete) return
   const locations = await store.getReferenceData<Results<Location>>('LoginLocations')
   const location = locations?.data.results.find(({ uuid }) => uuid === last.uuid)
-  if (!location || (await loginLocationPlace(services, location)) === placesIn(services)[last.uuid]) return
+  const before = placesIn(services)[placeKey(services, last)]
+  if (!location || (await loginLocationPlace(services, location)) === before) return
   try {
-    await keepFilters(services, location, await askFilters(services, location))
+    const filters = await askFilters(services, location)
+    await keepFilters(services, location, before === undefined ? withoutOpen(filters) : filters)
   } catch (failure) {
     if (!(failure instanceof HttpFailure)) throw failure
     // The next run asks again, and what else is new is worth having meanwhile.
     await logErrorAnswer(services.loggingService, failure)
   }
 }
+
+/** For a place that it no longer finds the server lets everything through, which a mere update must not download. */
+const withoutOpen = (filters: Filters): Filters =>
+  Object.fromEntries(Object.entries(filters).filter(([, values]) => values.length > 0))
 
 async function askFilters(services: Services, location: Location): Promise<Filters> {
   const { eventLogService, offlineService } = services
@@ -84,7 +92,7 @@ async function askFilters(services: Services, location: Location): Promise<Filte
 async function keepFilters(services: Services, location: Location, filters: Filters): Promise<void> {
   const place = await loginLocationPlace(services, location)
   await allEnded(Object.entries(filters).map(([category, values]) => addFilters(services, category, values)))
-  services.offlineService.setItem(PLACES, { ...placesIn(services), [location.uuid]: place })
+  services.offlineService.setItem(PLACES, { ...placesIn(services), [placeKey(services, location)]: place })
 }
 
 /**

@@ -1,17 +1,20 @@
-import { afterEach, expect, it, vi } from 'vitest'
+import { afterEach, describe, expect, it, vi } from 'vitest'
 import { createServer } from '../../../../../sandbox/server'
 import type { Account } from '../../../../../sandbox/server/hospital/accounts'
 import type { Hospital } from '../../../../../sandbox/server/hospital/hospital'
 import { locationNamed } from '../../../../../sandbox/server/hospital/locations'
 import { addressOf, villages } from '../../../../../sandbox/server/hospital/places'
 import { Dice, uuidOf } from '../../../../../sandbox/server/hospital/seed'
-import { aDevice, platforms } from '../../../../../tests/device/testDevice'
+import { aDevice, platforms, type TestDevice } from '../../../../../tests/device/testDevice'
 import type { PatientRecord, PersonRecord } from '../../../records/patient'
 import { anEncounter } from '../../../records/testRecords'
+import { InitialSyncStatus } from '../../initialSyncStatus'
 
 const PATIENTS = 30
 
 afterEach(() => vi.restoreAllMocks())
+
+const areaNamed = (village: string) => villages.find(({ name }) => name === village)?.parent?.code
 
 /** What people do at the server. The devices of one area hear only of a part of it. */
 class Colleagues {
@@ -84,21 +87,48 @@ it.each(platforms)('%s gets the patients of the area to which the hospital has m
   expect([before, await isStored()]).toEqual([false, true])
 })
 
-it('a device that an earlier version has set up for a place of a similar name gets the patients of its own', async () => {
-  const server = createServer({ patients: PATIENTS })
-  const device = await aDevice({ server })
-  const rampur = villages.find(({ name }) => name === 'Rampur')
-  const body = [{ uuid: rampur?.uuid, name: 'Naya Kafalgaon', parent: null }]
-  const mendServer = server.faults.add({ request: 'GET *EntriesWithParents.form', status: 200, body })
-  await device.setUp('nurse', 'Village Clinic')
-  const areas = async () => (await device.store.getMarker('patient'))?.filters
-  const before = await areas()
-  const page = device.openPage()
-  page.offlineService.setItem('loginLocationAreas', null)
-  mendServer()
-  await page.offlinePull()
-  const [wrong, own] = [rampur, villages.find(({ name }) => name === 'Kafalgaon')].map(place => place?.parent?.code)
-  expect([before, await areas()]).toEqual([[wrong], [wrong, own]])
+describe('a device that an earlier version has set up', () => {
+  const own = areaNamed('Kafalgaon')
+  const forget = (device: TestDevice) => device.openPage().offlineService.setItem('loginLocationAreas', null)
+  const areasOf = async ({ store }: TestDevice) => (await store.getMarker('patient'))?.filters
+
+  it.each(platforms)(
+    'for a place of a similar name gets the patients of its own, in every database, on %s',
+    async platform => {
+      const server = createServer({ patients: PATIENTS })
+      const device = await aDevice({ platform, server })
+      const wrong = villages.find(({ name }) => name === 'Rampur')
+      const body = [{ uuid: wrong?.uuid, name: 'Naya Kafalgaon', parent: null }]
+      const mendServer = server.faults.add({ request: 'GET *EntriesWithParents.form', status: 200, body })
+      await device.setUp('nurse', 'Village Clinic')
+      const before = await areasOf(device)
+      forget(device)
+      mendServer()
+      await device.openPage().offlinePull()
+      expect([before, await areasOf(device)]).toEqual([[areaNamed('Rampur')], [areaNamed('Rampur'), own]])
+
+      const page = device.openPage()
+      await device.store.initSchema('Other')
+      page.offlineService.setItem('currentDbName', 'Other')
+      new InitialSyncStatus(page, 'Other', locationNamed('Village Clinic')?.uuid).record('complete')
+      await device.store.insertMarker('patient', null, [String(areaNamed('Rampur'))])
+      await device.openPage().offlinePull()
+      expect(await areasOf(device)).toEqual([areaNamed('Rampur'), own])
+    },
+  )
+
+  it('is not filled with everybody when the server no longer finds its place, and goes on after an odd answer', async () => {
+    const server = createServer({ patients: PATIENTS })
+    const device = await aDevice({ server })
+    await device.setUp('nurse', 'Village Clinic')
+    forget(device)
+    const mendServer = server.faults.add({ request: 'GET *EntriesWithParents.form', status: 200, body: [{}] })
+    await device.openPage().offlinePull()
+    mendServer()
+    server.faults.add({ request: 'GET */filter/markers/*', status: 200, body: { patient: [], encounter: [] } })
+    await device.openPage().offlinePull()
+    expect(await areasOf(device)).toEqual([own])
+  })
 })
 
 const seeds = [5, 6, 9]
