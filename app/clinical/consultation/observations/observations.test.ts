@@ -57,12 +57,17 @@ it('names settings of a template that there is not, and further ones of the same
   ])
 })
 
-it.each([...platforms, 'online' as const])(
-  'on %s templates know the type of the open visit before the first save, but not for an earlier day',
-  async platform => {
-    const { board, open, page } = await aConsultation({ platform, patient: cases.tuberculosis })
+it.each(
+  [...platforms, 'online' as const].flatMap(platform => [
+    { platform, visit: 'the open visit', patient: cases.inpatient, type: 'IPD' },
+    { platform, visit: 'the visit that this will begin', patient: cases.longTerm, type: 'OPD' },
+  ]),
+)(
+  'on $platform templates know the type of $visit before the first save, but not for an earlier day',
+  async ({ platform, patient, type }) => {
+    const { board, open, page } = await aConsultation({ platform, patient })
     const typeKnown = async () => (await board(ROUTE, ConceptSetPageController)).catalogue.context
-    expect(await typeKnown()).toMatchObject({ visitType: { name: 'OPD' } })
+    expect(await typeKnown()).toMatchObject({ visitType: { name: type } })
     await open('/default/patient/search')
     page.retrospectiveEntryService.resetRetrospectiveEntry(DateUtil.addDays(DateUtil.today(), -3))
     expect(await typeKnown()).toMatchObject({ visitType: undefined })

@@ -38,13 +38,17 @@ function sameAs(earlier: TemplateSection | undefined, sections: readonly Section
   return copies[differences.indexOf(Math.min(...differences))]
 }
 
-/** Until its visit is known, an encounter that is not dated back goes by the open one: the server saves it in that. */
+/**
+ * Until its visit is known, an encounter that is not dated back goes by the open one, in which the server saves it, or by
+ * the one that its save begins.
+ */
 function visitTypeOf(services: ClinicalServices, { consultation, visitHistory }: BoardInputs) {
   const types = services.configurations.encounterConfig()
   const saved = types.getVisitTypeByUuid(consultation.visitTypeUuid ?? '')
   if (saved || services.retrospectiveEntryService.getRetrospectiveDate()) return saved
   const open = visitHistory.visits.find(visit => visit.isActive())
-  return types.getVisitTypes().find(({ name }) => name === open?.getVisitType())
+  const type = open ? open.getVisitType() : services.clinicalAppConfigService.getDefaultVisitType()
+  return types.getVisitTypes().find(({ name }) => name === type)
 }
 
 /** The observation templates of one consultation: those that one group offers, and those that are selected. */
