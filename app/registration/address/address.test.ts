@@ -79,12 +79,17 @@ it.each(platforms)(
 
 it.each([false, true])('a slip that is put right costs no level below (from the top down: %s)', async isTopDown => {
   const saved = { country: 'Zanvaria', stateProvince: 'Lower District', countyDistrict: 'Rampur' }
-  const { fields, pick, texts, where } = await anAddress(isTopDown, saved)
+  const { fields, pick, type, texts, where } = await anAddress(isTopDown, saved)
   await pick('cityVillage', 'Banj')
   const before = texts()
   for (const [field, text] of Object.entries(saved)) {
     for (const typed of [`${text}z`, text]) fields.change(field, typed)
     expect([texts(), where('isIllegal')]).toEqual([before, []])
+  }
+  await pick('countyDistrict', 'Bura')
+  for (const typed of ['Rampur ', 'rampur']) {
+    await type('countyDistrict', typed)
+    expect([texts().map(text => text.trim()), where('isIllegal')]).toEqual([before, []])
   }
 })
 

@@ -38,7 +38,7 @@ export class AddressFieldsController {
   /** The field that was typed into last, until its text is chosen or looked up. */
   private typedField: string | undefined
   /** The field that was changed last, with what it and the levels below it held until then. */
-  private before: { readonly field: string; readonly text: string; readonly below: readonly Held[] } | undefined
+  private before: { readonly field: string; readonly text: string; readonly held: readonly Held[] } | undefined
   /** What was typed or picked in its own field. The others have come from a saved address, or with a place below them. */
   private readonly ownFields = new Set<string>()
 
@@ -75,7 +75,11 @@ export class AddressFieldsController {
   }
 
   isIllegal({ addressField: field, isStrictEntry }: ShownLevel): boolean {
-    return isStrictEntry && this.textOf(field) !== '' && this.textOf(field) !== this.selected[field]?.name
+    return isStrictEntry && this.textOf(field).trim() !== '' && !this.isPicked(field)
+  }
+
+  private isPicked(field: string): boolean {
+    return this.textOf(field).trim() === this.selected[field]?.name
   }
 
   isReadOnly({ addressField, isStrictEntry }: ShownLevel): boolean {
@@ -102,25 +106,27 @@ export class AddressFieldsController {
   }
 
   /**
-   * Every change of a level's text, typed or picked. A letter that slips in and is taken out again costs nothing: the levels
-   * below get back what they held.
+   * Every change of a level's text, typed or picked. A letter that slips in and is taken out again costs nothing: the level
+   * counts as chosen again if it did, and those below get back what they held.
    */
   readonly change = action((field: string, text: string) => {
     if (this.before?.field !== field)
-      this.before = { field, text: this.textOf(field).trim(), below: this.heldBelow(field) }
-    this.ownFields.add(field)
-    this.address[field] = this.isTopDown && !text ? null : text
+      this.before = { field, text: this.textOf(field).trim(), held: this.heldFrom(field) }
     const isPutRight = text.trim() === this.before.text
+    if (isPutRight)
+      for (const [level, value, selected] of this.before.held) {
+        this.address[level] = value
+        this.selected[level] = selected
+      }
+    else this.clearFields(field)
+    this.address[field] = this.isTopDown && !text ? null : text
+    this.ownFields.add(field)
     this.typedField = isPutRight ? undefined : field
-    if (!isPutRight) return this.clearFields(field)
-    for (const [level, value, selected] of this.before.below) {
-      this.address[level] = value
-      this.selected[level] = selected
-    }
   })
 
-  private heldBelow(field: string): Held[] {
-    return this.below(field).map(({ addressField: level }) => [level, this.address[level], this.selected[level]])
+  private heldFrom(field: string): Held[] {
+    const levels = this.levels.slice(this.indexOf(field))
+    return levels.map(({ addressField: level }) => [level, this.address[level], this.selected[level]])
   }
 
   /** A name that was typed in full counts as picked, if only one place has it and none above was chosen otherwise. */
@@ -131,8 +137,10 @@ export class AddressFieldsController {
     this.typedField = undefined
     const places = this.getAddressDataResults(await this.getAddressEntryList(field, text))
     const [place, ...others] = ofName(places, text, ({ value }) => [value])
-    if (place && others.length === 0 && this.textOf(field) === text && this.liesWhereChosen(field, place))
+    if (place && others.length === 0 && this.textOf(field) === text && this.liesWhereChosen(field, place)) {
+      this.change(field, place.value)
       this.addressFieldSelected(field, place)
+    }
   })
 
   /** Another block may have a village of this name, which the list lacks. */
@@ -171,9 +179,8 @@ export class AddressFieldsController {
   /** What was picked under the old place cannot be under the new one. What was typed stays. */
   private clearFields(changed: string): void {
     for (const { addressField: field, isStrictEntry } of this.below(changed)) {
-      const isPicked = this.textOf(field) === this.selected[field]?.name
       // A strict level may be locked by now, where nobody would be told of a wrong text or could mend it.
-      if (this.textOf(field) && (isPicked || (this.isTopDown && isStrictEntry))) this.address[field] = null
+      if (this.textOf(field) && (this.isPicked(field) || (this.isTopDown && isStrictEntry))) this.address[field] = null
       this.selected[field] = undefined
     }
   }
