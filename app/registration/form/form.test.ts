@@ -55,7 +55,7 @@ it('saves defaults and entries only where the rules let the form ask for them', 
   const registered = async (years: number) => {
     const screen = await newPatient({ givenName: `Tara ${years}`, distanceFromCenter: 2.5 })
     screen.form.setAge({ years, days: 1 })
-    screen.form.handleUpdate('age')
+    await screen.form.settle()
     await screen.create()
     return (await edit(screen.form.patient.uuid)).form.patient
   }

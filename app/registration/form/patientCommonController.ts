@@ -42,6 +42,8 @@ export class PatientCommonController {
   private givenBirthdate: Date | null
   /** From before the tie to the last name. */
   private ownCaste: unknown
+  /** What was changed last, until its field is left and its rule has run. */
+  private openField: string | undefined = undefined
   private readonly readOnlyFields: readonly string[]
   private saved = ''
   private stopWatching = () => {}
@@ -147,7 +149,14 @@ export class PatientCommonController {
     return results
   }
 
+  /** Enter saves from within a field that nobody has left, and a place may still be looked up. */
+  async settle(): Promise<void> {
+    if (this.openField) this.handleUpdate(this.openField)
+    await this.services.spinner.forAjaxPromise(this.address.takeTyped())
+  }
+
   handleUpdate(field: string): void {
+    this.openField = undefined
     const { sectionRules } = this.services.dynamicResourceLoader
     // Whichever of the two is typed gives the other.
     const changed = AGE_AND_BIRTH_DATE.includes(field) ? AGE_AND_BIRTH_DATE : [field]
@@ -186,6 +195,7 @@ export class PatientCommonController {
   /** A caste of its own ends the tie. */
   attributeChanged(name: string): void {
     const { patient } = this
+    this.openField = name
     if (name === this.config.caste && patient[name] !== patient.familyName) patient.sameAsLastName = false
   }
 
@@ -196,6 +206,7 @@ export class PatientCommonController {
   setAge(part: TypedAge): void {
     const { patient, services } = this
     const { years, months, days } = { ...patient.age, ...part }
+    this.openField = 'age'
     patient.age = services.age.create(years, months, days)
     if (this.lacksAge) patient.birthdate = null
     else if (this.isAgeGivenBy(this.givenBirthdate)) patient.birthdate = this.givenBirthdate
@@ -203,6 +214,7 @@ export class PatientCommonController {
   }
 
   setBirthdate(birthdate: Date | null): void {
+    this.openField = 'birthdate'
     this.patient.birthdate = birthdate
     this.givenBirthdate = birthdate
     this.patient.calculateAge()

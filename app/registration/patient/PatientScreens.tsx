@@ -79,7 +79,7 @@ function Form({ controller, onSubmit, children }: FormProps) {
       spellCheck={false}
       onKeyDown={watchForCards}
       onSubmit={onSubmit}
-      settled={async () => controller.form?.address.takeTyped()}
+      settled={async () => controller.form?.settle()}
     >
       <main>{children}</main>
       <ActionButtons actions={controller.actions} />

@@ -5,7 +5,7 @@ import { classNames } from '../../ui/classNames'
 interface ZkFormProps extends Omit<ComponentProps<'form'>, 'onSubmit'> {
   /** Runs only when every field is valid. */
   onSubmit: () => unknown
-  /** Waited for before the fields are judged: a field that was just left may still be looked up. */
+  /** Waited for before the fields are judged: what was typed last may still be looked up. */
   settled?: () => Promise<unknown>
   /** The browser may fill in values by itself, without telling anybody. */
   autofillable?: boolean
@@ -32,7 +32,8 @@ export function ZkForm({ onSubmit, settled, autofillable, className, ...attribut
     if (autofillable)
       for (const input of form.querySelectorAll('input'))
         flushSync(() => input.dispatchEvent(new Event('input', { bubbles: true })))
-    if (settled) void settled().finally(() => judge(form))
+    // Whoever has left the page meanwhile saves nothing any more.
+    if (settled) void settled().finally(() => form.isConnected && judge(form))
     else judge(form)
   }
   return (
