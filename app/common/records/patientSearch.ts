@@ -2,6 +2,7 @@
 export interface PatientSearchParameters {
   /** Words that must each be found in a name or an identifier. */
   readonly q?: string
+  /** Words that must all be found in one identifier. */
   readonly identifier?: string
   readonly identifierPrefix?: string
   /** The part of the address that is searched and answered, as "cityVillage" or "city_village". */

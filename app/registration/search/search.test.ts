@@ -110,7 +110,7 @@ it('opens the one patient with a number, lists several, and on Back lists the on
     await search({ registrationNumber: part })
     expect([names(), window.location.hash]).toEqual([['Meena'], expect.stringContaining('/search?')])
   }
-  for (const whole of ['44-1207', '200900 ', 'zan200900']) {
+  for (const whole of ['44-1207', '200900 ', 'zan200900', 'ZAN 200900']) {
     await open(SearchPatientController, 'search')
     await search({ registrationNumber: whole })
     await vi.waitFor(() => expect(page.navigation.parameters.patientUuid).toBe(people.meena.uuid))

@@ -26,8 +26,9 @@ function hasNumber(
   const prefixes = identifierTypes.flatMap(({ identifierSources = [] }) =>
     identifierSources.map(({ prefix }) => prefix),
   )
-  const meant = ['', ...prefixes].map(prefix => (prefix + typed.trim()).toLowerCase())
-  return [identifier, ...Object.values(extraIdentifiers)].some(number => meant.includes(number?.toLowerCase() ?? ''))
+  const plain = (text: string | null | undefined) => (text ?? '').replace(/\s/g, '').toLowerCase()
+  const meant = ['', ...prefixes].map(prefix => plain(prefix + typed))
+  return [identifier, ...Object.values(extraIdentifiers)].some(number => meant.includes(plain(number)))
 }
 
 /** Finds patients. A form writes what is searched into the screen's address, and the address decides the list. */

@@ -45,6 +45,7 @@ describe('finds patients, newest first,', () => {
     ['not by words in two different identifiers', { q: '2009 1207' }, []],
     ['by any identifier', { identifier: '44-12' }, ['meena']],
     ['by an identifier with its prefix', { identifier: '20', identifierPrefix: 'ZAN2013' }, ['meera']],
+    ['by an identifier with a blank behind its prefix', { identifier: 'zan 200900' }, ['meena']],
     ['by any one character for the first %', { q: 'm%ena' }, ['meena']],
     ['not across two values for the first %', { q: 'asha%' }, []],
     ['by the second % as it stands', { q: 'm%e%a' }, []],

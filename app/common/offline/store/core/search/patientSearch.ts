@@ -14,13 +14,16 @@ const PAGE = 50
 const condition = (typed: string | undefined, ...columns: readonly Searched[]): Condition[] =>
   typed ? [{ typed: new TypedText(typed), columns }] : []
 
+const wordsOf = (typed: string | undefined) => (typed ?? '').split(/\s/)
+
 /** The patients who meet every condition, newest first, at most fifty. */
 export function searchPatients(sql: Sql, parameters: PatientSearchParameters, now: Date): PatientSearchRow[] {
   const { q, identifier, identifierPrefix, customAttribute, patientAttributes, addressFieldName, addressFieldValue } =
     parameters
-  const words = (q ?? '').split(/\s/).flatMap(word => condition(word, 'names', 'identifiers'))
+  const words = wordsOf(q).flatMap(word => condition(word, 'names', 'identifiers'))
+  // People put a blank between the prefix and the number.
   const identifiers = identifier
-    ? [...condition(identifier, 'identifiers'), ...condition(identifierPrefix, 'identifiers')]
+    ? [...wordsOf(identifier), identifierPrefix].flatMap(part => condition(part, 'identifiers'))
     : []
   const attributes = condition(customAttribute, 'attributes')
   const address = condition(addressFieldValue, 'address')
