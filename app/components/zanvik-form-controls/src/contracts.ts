@@ -138,9 +138,10 @@ export interface Collapse {
 export interface FormAccess {
   /**
    * Stores the given fields in the instance of a `key`, and keeps the others. With `value` among them it counts as a
-   * new value: scripts run. For one that is still being corrected they wait until the field is left.
+   * new value: scripts run.
    */
-  onValueChanged(key: string, change: ValueRecord, told?: Told, isCorrection?: boolean): void
+  onValueChanged(key: string, change: ValueRecord, told?: Told): void
+  /** What the scripts have done over the value that was entered last is meant. */
   onFieldLeft(): void
   onControlAdd(key: string): void
   onControlRemove(key: string): void

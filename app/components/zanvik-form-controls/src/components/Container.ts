@@ -9,7 +9,6 @@ import type {
   FormServices,
   FormTranslations,
   MessageType,
-  Told,
   ValueRecord,
 } from '../contracts'
 import type { ControlRecord } from '../helpers/ControlRecord'
@@ -97,8 +96,8 @@ export class Container {
   private noticeTimer: ReturnType<typeof setTimeout> | undefined
   private readonly listeners = new Set<() => void>()
   private readonly awaitedFiles = new Set<object>()
-  /** The instance that is being corrected, whose script has not run yet. */
-  private corrected: string | undefined
+  /** The value that is being entered, with the tree before and after its script has run. */
+  private entry: { readonly key: string; readonly before: ControlRecord; readonly after: ControlRecord } | undefined
 
   /** Fails when the script that sets the form up does. */
   constructor(
@@ -130,7 +129,6 @@ export class Container {
 
   /** What was filled in, ready to be saved, and what is wrong with it. */
   getValue(): FormValue {
-    this.onFieldLeft()
     const { data } = this.state
     const observations = observationsBelow(data).map(plainCopy)
     const errors = this.isUploading ? [STILL_UPLOADING, ...getErrors(data)] : getErrors(data)
@@ -191,30 +189,36 @@ export class Container {
   }
 
   private readonly onFieldLeft = (): void => {
-    const record = this.corrected && find(this.state.data, this.corrected)
-    this.corrected = undefined
-    if (record) this.change(this.state.data, [record])
+    this.entry = undefined
   }
 
-  private readonly onValueChanged = (key: string, change: ValueRecord, _?: Told, isCorrection = false): void => {
-    const isNewValue = 'value' in change && !isCorrection
-    const changed = update(this.state.data, key, record => withChange(record, change))
+  private readonly onValueChanged = (key: string, change: ValueRecord): void => {
+    const isNewValue = 'value' in change
+    const tree = isNewValue ? this.treeFor(key) : this.state.data
+    const changed = update(tree, key, record => withChange(record, change))
     const record = find(changed, key)
     if (!record) return
     this.collapse = undefined
     this.takeIn(changed, record, isNewValue)
-    const corrected = isCorrection ? key : this.corrected
-    // The host may read the form now, which must not count as the end of the correction.
-    this.corrected = undefined
     this.properties.onEdited?.()
-    this.corrected = corrected
+  }
+
+  /**
+   * A value that is typed or corrected passes through others, which nobody means: a number is empty for a moment. What its
+   * script has cleared over one of those is there again for the next.
+   */
+  private treeFor(key: string): ControlRecord {
+    const { entry } = this
+    const { data } = this.state
+    return entry?.key === key && entry.after === data ? entry.before : data
   }
 
   /** The tree in which one instance has changed. A picture or film is followed by room for the next. */
   protected takeIn(changed: ControlRecord, record: ControlRecord, isNewValue: boolean): void {
     const kept = this.state.marked ? changed : this.firstTaken(changed, record)
     const grown = record.showAddMore ? withRoomForMedia(kept, getBrothers(kept, record.formFieldPath)) : kept
-    this.change(grown, isNewValue ? [record] : [], grown === kept ? {} : this.addedNotice(record.key))
+    const after = this.change(grown, isNewValue ? [record] : [], grown === kept ? {} : this.addedNotice(record.key))
+    this.entry = isNewValue ? { key: record.key, before: grown, after } : undefined
   }
 
   /**
@@ -274,10 +278,16 @@ export class Container {
     return { notification: { message, type } }
   }
 
-  /** Every change of the form ends here, applied to the newest tree. */
-  protected change(data: ControlRecord, reporting: readonly ControlRecord[] = [], more: Partial<FormState> = {}): void {
+  /** Every change of the form ends here, applied to the newest tree. Answers the tree as the scripts leave it. */
+  protected change(
+    tree: ControlRecord,
+    reporting: readonly ControlRecord[] = [],
+    more: Partial<FormState> = {},
+  ): ControlRecord {
     const collapse = collapseTo(this.collapse) ?? this.state.collapse
-    this.show({ data: this.react(data, reporting), marked: true, collapse, ...more, ...this.alertsNotice() })
+    const data = this.react(tree, reporting)
+    this.show({ data, marked: true, collapse, ...more, ...this.alertsNotice() })
+    return data
   }
 
   protected show(changes: Partial<FormState>): void {

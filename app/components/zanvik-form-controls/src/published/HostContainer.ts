@@ -52,8 +52,7 @@ export class HostContainer extends Container {
         patientUuid: patientRecord(this.properties)?.uuid,
         validateForm: Boolean(validateForm),
       },
-      onValueChanged: (key, change, told, isCorrection) =>
-        told ? this.hear(key, change, told) : form.onValueChanged(key, change, told, isCorrection),
+      onValueChanged: (key, change, told) => (told ? this.hear(key, change, told) : form.onValueChanged(key, change)),
       onControlAdd: (key, isNotificationShown) => {
         const { notification, data } = this.state
         // The form itself sees to room for the next one.

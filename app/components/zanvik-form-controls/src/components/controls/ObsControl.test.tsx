@@ -87,18 +87,29 @@ describe('an observation', () => {
       answers[0],
       'Severe',
     ],
-  ])('that is corrected, as %s, runs its script once it is left or saved', async (_, control, before, next) => {
-    const onValueChange = 'form => { if (!form.getById(1).getValue()) form.getById(2).setValue(undefined) }'
-    const observations = [saved('1-0', before), saved('2-0', 'tied to it')]
-    const { values } = showForm([{ ...control, events: { onValueChange } }, anObs(2)], { observations })
-    const field = screen.getByLabelText('Control 1', { selector: 'input' })
-    await userEvent.clear(field)
-    await userEvent.type(field, next)
-    await userEvent.tab()
-    expect(values()).toMatchObject({ '1-0': expect.anything(), '2-0': 'tied to it' })
-    await userEvent.clear(field)
-    expect(values()).toEqual({ '1-0': undefined, '2-0': undefined })
-  })
+  ])(
+    'that is erased and entered anew, as %s, takes nothing along until it is left empty',
+    async (_, control, before, next) => {
+      const onValueChange = `form => {
+      const value = form.getById(1).getValue()
+      if (!value) form.getById(2).setValue(undefined)
+      form.getById(3).setValue('for ' + value)
+    }`
+      const observations = [saved('1-0', before), saved('2-0', 'tied to it'), saved('3-0', 'worked out')]
+      const { values } = showForm([{ ...control, events: { onValueChange } }, anObs(2), anObs(3)], { observations })
+      const field = (number: number) =>
+        screen.getByLabelText<HTMLInputElement>(`Control ${number}`, { selector: '.input' })
+      const shown = () => [2, 3].map(number => field(number).value)
+      await userEvent.clear(field(1))
+      expect(values()['2-0']).toBeUndefined()
+      await userEvent.type(field(1), `${next}{Enter}`)
+      expect(shown()).toEqual(['tied to it', `for ${next}`])
+      await userEvent.clear(field(1))
+      await userEvent.tab()
+      await userEvent.type(field(1), `${next}{Enter}`)
+      expect(shown()).toEqual(['', `for ${next}`])
+    },
+  )
 
   it('offers notes on a picture only once there is one, without a button', () => {
     const flags = { notes: true }

@@ -1,9 +1,8 @@
 import { classNames } from '../../../../../common/ui/classNames'
 import { FieldContext, useFieldNames } from '../../../../../common/ui/Field'
-import { useEntry } from '../../../../../common/ui/useEntry'
-import type { ControlDefinition, Told, ValueRecord } from '../../contracts'
+import { whenLeft } from '../../../../../common/ui/whenLeft'
+import type { Told, ValueRecord } from '../../contracts'
 import { isCreateByAddMore } from '../../helpers/formNamespace'
-import { kindOf } from '../../helpers/kinds'
 import { isComplexMediaConcept } from '../../helpers/media/media'
 import { componentFor } from '../../registry'
 import { AddMore } from '../AddMore'
@@ -16,20 +15,12 @@ import { Hint } from './Hint'
 import { Caption } from './Label'
 import { UnSupportedComponent } from './UnSupportedComponent'
 
-const TYPED = ['numeric', 'text', 'date', 'datetime']
-
-/** A value that is typed, or a searched answer that has been erased, may become another one yet. */
-function mayBeOnItsWay(control: ControlDefinition, value: unknown): boolean {
-  return TYPED.includes(kindOf(control)) || (value === undefined && Boolean(control.properties.autoComplete))
-}
-
 /** One observation: the control of its datatype, framed by its name, its marks and its notes. */
 export function ObsControl(props: ControlProps) {
   const { metadata, record, enabled, hasErrors, hasWarnings } = props
   const { concept, properties } = metadata
   const { key, value } = record
   const { onValueChanged, onFieldLeft } = useForm()
-  const { isCorrection, listeners } = useEntry(() => (value.value ?? '') !== '', onFieldLeft)
   const names = useFieldNames({
     described: hasErrors || hasWarnings,
     wrong: hasErrors,
@@ -41,8 +32,7 @@ export function ObsControl(props: ControlProps) {
       <UnSupportedComponent message={`The component with concept datatype ${concept?.datatype} is not supported`} />
     )
 
-  const report = (change: ValueRecord, told?: Told) =>
-    onValueChanged(key, change, told, 'value' in change && isCorrection() && mayBeOnItsWay(metadata, change.value))
+  const report = (change: ValueRecord, told?: Told) => onValueChanged(key, change, told)
   const isMedia = isComplexMediaConcept(concept)
   const hasNotes = Boolean(properties.notes) && (!isMedia || Boolean(value.value))
   return (
@@ -55,7 +45,8 @@ export function ObsControl(props: ControlProps) {
         )}
       >
         <LabelColumn {...props} id={names.labelId} htmlFor={names.links.id} />
-        <div className="obs-control-field" {...listeners}>
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: it only listens to the controls inside */}
+        <div className="obs-control-field" onBlur={whenLeft(onFieldLeft)}>
           <FieldContext value={names}>
             <Datatype
               {...{ metadata, record, enabled, hasErrors, hasWarnings }}
