@@ -24,6 +24,7 @@ const center = async (target: Locator) => {
 
 const HANDS = {
   'the keyboard': {
+    enter: (input: Locator) => input.click(),
     leave: (input: Locator) => input.press('Tab'),
     twice: async (target: Locator) => {
       await target.focus()
@@ -32,6 +33,7 @@ const HANDS = {
   },
   /** Both taps go to one place, whatever the first has moved there. */
   'a finger': {
+    enter: (input: Locator) => input.tap(),
     leave: async (input: Locator) => {
       const page = input.page()
       await page.getByRole('heading').last().tap()
@@ -43,7 +45,7 @@ const HANDS = {
   },
 }
 
-for (const [name, { leave, twice }] of Object.entries(HANDS))
+for (const [name, { enter, leave, twice }] of Object.entries(HANDS))
   test.describe(`by ${name}`, () => {
     test.use({ hasTouch: name === 'a finger', viewport: { width: 800, height: 1280 } })
 
@@ -104,8 +106,13 @@ for (const [name, { leave, twice }] of Object.entries(HANDS))
 
       await test.step('in a form', async () => {
         await addTemplate(page, 'Case History')
-        await type(list(page, 'Chief Complaint'), 'Cough')
-        await leave(list(page, 'Chief Complaint'))
+        const complaint = list(page, 'Chief Complaint')
+        // The second takes the place of the first.
+        for (const answer of ['Fever', 'Cough']) {
+          await enter(complaint)
+          await page.keyboard.type(answer)
+          await leave(complaint)
+        }
         await twice(button(group(page, 'Allergies Known'), 'No'))
       })
 

@@ -44,6 +44,7 @@ const ProviderField = observer(({ controller }: Parts) => {
         minLength={2}
         most={mostFound.records}
         value={controller.encounterProvider}
+        isChosen={!controller.isProviderUnknown}
         source={({ term }) => controller.getProviderList(term)}
         responseMap={answer => controller.getProviderDataResults(answer)}
         onChange={text => controller.clearProvider(text)}

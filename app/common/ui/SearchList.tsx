@@ -3,7 +3,7 @@ import { matching, type Option, optionKey } from './option'
 import { SuggestInput, type SuggestProps } from './SuggestInput'
 import { singlePress } from './singlePress'
 
-type Shared<T> = Omit<SuggestProps<T>, 'text' | 'onText' | 'onChoose' | 'onLeave' | 'chosenIndex'>
+type Shared<T> = Omit<SuggestProps<T>, 'text' | 'onText' | 'onChoose' | 'onLeave' | 'chosenIndex' | 'isChosen'>
 
 interface SearchListProps<T> extends Shared<T> {
   value: Option<T> | null
@@ -42,6 +42,7 @@ export function SearchList<T>({ options, value, onChange, onSearch, forgetsValue
       text={typed ?? value?.label ?? ''}
       onText={type}
       chosenIndex={chosenIndex}
+      isChosen={typed === null && value !== null}
       options={onSearch || typed === null ? options : matching(options, typed)}
       onChoose={end}
       onLeave={leave}

@@ -5,6 +5,7 @@ import {
   useCombobox,
 } from 'downshift'
 import { type ComponentProps, useEffect } from 'react'
+import { afterPress } from './afterPress'
 import { classNames } from './classNames'
 import { useFieldGroup, useFieldLinks } from './Field'
 import { allNamed, type Option, optionKey } from './option'
@@ -17,6 +18,8 @@ export interface SuggestProps<T> extends Typed<T>, Omit<ComponentProps<'input'>,
   minimumLength?: number
   /** Position of the option that is chosen now. The list opens there, so that Enter changes nothing by accident. */
   chosenIndex?: number
+  /** The text is the name of what is chosen, and no words of the person's own. */
+  isChosen?: boolean
   /** Said when there is nothing to offer. */
   nothingFound?: string
   /** Said below the last option. */
@@ -31,6 +34,12 @@ function keepUnlessChosen<T>(state: UseComboboxState<Option<T>>, { type, changes
   if (type !== InputBlur && type !== InputKeyDownEscape) return changes
   return { ...changes, selectedItem: state.selectedItem, inputValue: state.inputValue }
 }
+
+/** What is typed takes the place of a choice, as after Tab. A second press puts the caret into the text. */
+const selectWhole = (input: HTMLInputElement) =>
+  afterPress(() => {
+    if (input.selectionStart === input.selectionEnd) input.select()
+  })
 
 interface OffersProps<T> {
   box: UseComboboxReturnValue<Option<T>>
@@ -75,6 +84,7 @@ export function SuggestInput<T>(props: SuggestProps<T>) {
     onLeave,
     isAwaited,
     chosenIndex = 0,
+    isChosen,
     minimumLength = 0,
     nothingFound,
     afterLast,
@@ -127,6 +137,7 @@ export function SuggestInput<T>(props: SuggestProps<T>) {
           },
           onFocus: event => {
             unchosen.comeBack()
+            if (isChosen) selectWhole(event.currentTarget)
             attributes.onFocus?.(event)
           },
           onBlur: event => {

@@ -34,6 +34,9 @@ function Village({ first = null, options = villages, told }: Given) {
   )
 }
 
+/** A slip behind a name, where the caret was put. */
+const atEnd = { initialSelectionStart: 6 }
+
 const village = () => screen.getByRole<HTMLInputElement>('combobox', { name: 'Village' })
 
 test('a search list offers what matches, and only Enter or a press chooses', async () => {
@@ -101,7 +104,7 @@ test('leaving or escaping a search list keeps the value, emptying it takes the v
   const told = vi.fn()
   render(<Village first={villages[1]} told={told} />)
   for (const keys of ['x{Escape}{Escape}', 'x{Backspace}']) {
-    await userEvent.type(village(), keys)
+    await userEvent.type(village(), keys, atEnd)
     await userEvent.tab()
   }
   expect([told.mock.calls, village().value]).toEqual([[], 'Rampur'])
@@ -113,9 +116,9 @@ test('a text that names nothing takes the earlier value along where that must no
   const told = vi.fn()
   render(<SearchList options={villages} value={villages[1] ?? null} onChange={told} forgetsValue />)
   const input = screen.getByRole('combobox')
-  await userEvent.type(input, 'x{Backspace}{Tab}')
+  await userEvent.type(input, 'x{Backspace}{Tab}', atEnd)
   expect(told).not.toHaveBeenCalled()
-  await userEvent.type(input, 'x{Tab}')
+  await userEvent.type(input, 'x{Tab}', atEnd)
   expect(told).toHaveBeenCalledExactlyOnceWith(null)
 })
 
@@ -146,6 +149,17 @@ test('a search list opens at what is chosen, so that Enter alone changes nothing
   await userEvent.click(village())
   await userEvent.keyboard('{Enter}')
   expect(village().value).toBe('Évora')
+})
+
+test('what is typed after a press into a chosen answer takes its place, and a second press corrects it', async () => {
+  render(<Village first={villages[1]} told={vi.fn()} />)
+  await userEvent.click(village())
+  await userEvent.keyboard('bhadaure{Tab}')
+  expect(village().value).toBe('Bhadaure')
+  await userEvent.click(village())
+  await userEvent.click(village())
+  await userEvent.keyboard('x')
+  expect(village().value).toBe('Bhadaurex')
 })
 
 test('a tag list adds answers that are not chosen yet, and removes one at a time', async () => {

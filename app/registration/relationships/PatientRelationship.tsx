@@ -101,6 +101,7 @@ const ProviderInput = observer(({ controller, row }: RowProps) => {
       isInvalid={!row.personB}
       validationMessage={translate('REGISTRATION_LABEL_PROVIDER_AUTOCOMPLETE_LIST')}
       value={row.providerName}
+      isChosen={Boolean(row.personB)}
       most={mostFound.records}
       source={({ term }) => controller.getProviderList(term)}
       responseMap={answer => controller.getProviderDataResults(answer)}

@@ -31,6 +31,7 @@ const NameInput = observer(({ controller, row }: RowProps) => {
     <DiagnosisAutoComplete
       {...attributes}
       index={row}
+      isChosen={Boolean(codeIn(row))}
       source={term => controller.getDiagnosis({ term })}
       responseMap={data => controller.cleanOutDiagnosisList({ data })}
       onSelect={(chosenIn, lookup) => controller.choose(chosenIn, { lookup })}

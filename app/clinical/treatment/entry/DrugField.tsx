@@ -59,6 +59,7 @@ const Search = observer(({ entry, className, placeholder }: ControlProps) => {
         disabled={line.isBeingEdited}
         maxLength={255}
         text={line.getDisplayName() ?? ''}
+        isChosen={Boolean(line.drug)}
         onText={text => form.typeName(text)}
         asksServer
         search={term => entry.getDrugs(term)}

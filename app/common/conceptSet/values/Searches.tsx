@@ -12,7 +12,7 @@ import { matchingAnswers } from '../../uiHelper/autocomplete/conceptAnswers'
 import type { MultiSelectObservation } from '../tree/multiSelectObservation'
 import { mapped } from '../tree/nodeState'
 import { isDetails } from '../tree/treeNode'
-import { answerName, nameOrValue } from '../tree/values'
+import { answerName, isAnswer, nameOrValue } from '../tree/values'
 import { holderOf, type ValueProps } from './valueProps'
 
 const SHORTEST_SEARCH = 2
@@ -28,6 +28,7 @@ export const AnswerSearch = observer(function AnswerSearch({ node, className, ha
       defaultConcept={isDetails(node) && !isStrict ? node.getCodedConcept() : holderOf(node).concept}
       answersConceptName={node.conceptUIConfig.answersConceptName}
       value={String(nameOrValue(node.value) ?? '')}
+      isChosen={isAnswer(node.value)}
       onChange={value => {
         // A text takes the name of an answer, and nothing else of it.
         const isText = !isDetails(node) && node.concept.dataType === 'Text'

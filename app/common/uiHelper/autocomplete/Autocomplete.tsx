@@ -4,7 +4,7 @@ import { Load } from '../../page/load/load'
 import { useTranslate } from '../../page/translation'
 import type { LoadState } from '../../ui/LoadNote'
 import type { Option } from '../../ui/option'
-import { SuggestInput } from '../../ui/SuggestInput'
+import { SuggestInput, type SuggestProps } from '../../ui/SuggestInput'
 import { TypingPause } from '../../util/calls/typingPause'
 
 /** A suggestion. `value` is written into the field when it is chosen. */
@@ -17,7 +17,8 @@ export interface AutocompleteItem {
   readonly note?: string
 }
 
-export type InputAttributes = Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'onSelect'>
+export type InputAttributes = Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'onSelect'> &
+  Pick<SuggestProps<unknown>, 'isChosen'>
 
 interface AutocompleteProps<Item> extends InputAttributes {
   text: string

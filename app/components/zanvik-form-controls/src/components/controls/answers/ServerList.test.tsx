@@ -64,7 +64,7 @@ it('a list on its way is not called empty, and a whole name that is left by then
   expect([values(), input.value]).toEqual([{}, 'Maya Negi'])
   answer({ data: { results: [{ id: 7, name: 'Maya Negi' }] } })
   await vi.waitFor(() => expect(values()).toEqual({ '1-0': 7 }))
-  await userEvent.type(input, 'x')
+  await userEvent.type(input, 'xx')
   expect(screen.getByText('No Results Found')).toBeTruthy()
 })
 
