@@ -54,6 +54,8 @@ interface TagListProps<T> extends Shared<T> {
   values: readonly Option<T>[]
   onChange: (values: readonly Option<T>[]) => void
   onSearch?: (text: string) => void
+  /** What was typed while the options were awaited, and still is. */
+  firstText?: string
   /** Says what the button beside a chosen answer does, such as "Remove Fever". */
   removeLabel: (label: string) => string
 }
@@ -63,8 +65,8 @@ interface TagListProps<T> extends Shared<T> {
  * input is left does as in `SearchList`.
  */
 export function TagList<T>(props: TagListProps<T>) {
-  const { options, values, onChange, onSearch, removeLabel, disabled, ...rest } = props
-  const [text, setText] = useState('')
+  const { options, values, onChange, onSearch, firstText = '', removeLabel, disabled, ...rest } = props
+  const [text, setText] = useState(firstText)
   const type = (next: string) => {
     setText(next)
     onSearch?.(next)

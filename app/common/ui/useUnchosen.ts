@@ -15,7 +15,7 @@ export interface Typed<T> {
 
 /** What becomes of a text that is typed and not chosen: its input is left, or Enter is pressed with nothing marked. */
 export function useUnchosen<T>({ text, options, isAwaited, onLeave }: Typed<T>) {
-  const state = useRef<'settled' | 'typed' | 'left'>('settled')
+  const state = useRef<'settled' | 'typed' | 'left'>(text && isAwaited ? 'left' : 'settled')
   const settle = (meant = named(options, text)) => {
     state.current = 'settled'
     afterPress(() => onLeave?.(meant))

@@ -158,6 +158,22 @@ it('a save waits for no field to be left: its rules hear of what stands there', 
   expect([toSave(root), field(root, 'Posture').disabled]).toEqual(['', true])
 })
 
+it('an answer that is typed before its list has come holds a save, also where its section is put away', async () => {
+  const setting = await aFormPage()
+  const { form, root } = await setting.start('Chronic Care Review')
+  const goOn = setting.device.server.faults.hold('*concept*')
+  show(setting, form)
+  const check = () => setting.page.contextChangeHandler.execute()
+  await userEvent.type(screen.getByRole('combobox', { name: /^New Symptoms/ }), 'fever{Tab}')
+  expect(check()).toEqual({ allow: false })
+  cleanup()
+  expect(check()).toEqual({ allow: false })
+  show(setting, form)
+  goOn()
+  await vi.waitFor(() => expect(check()).toEqual({ allow: true }))
+  expect(toSave(root)).toContain('+New Symptoms=Fever')
+})
+
 it('an answer in a grid runs the rule of its question', async () => {
   const script = `conditions.rules = {
     'Left Foot': (_, values) => ({ [values['Left Foot'] ? 'disable' : 'enable']: ['Right Foot'] })

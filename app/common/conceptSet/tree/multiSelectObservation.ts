@@ -26,6 +26,8 @@ export class MultiSelectObservation extends ConceptNode {
   /** By the answer's name. A saved answer that is taken back stays here, voided. */
   readonly selectedObs = observable.map<string, Observation>(undefined, { deep: false })
   readonly groupMembers: readonly ConceptSetTreeNode[] = []
+  /** An answer that is typed, and can't be chosen yet: the list is on its way. */
+  readonly awaited = observable.box('')
   provider: unknown = null
   observationDateTime: unknown = ''
   isFocused = false
@@ -120,6 +122,7 @@ export class MultiSelectObservation extends ConceptNode {
 
   problem(checkRequiredFields: boolean): Problem | undefined {
     if (this.error) return 'rule'
+    if (this.awaited.get()) return 'awaited'
     return checkRequiredFields && this.isRequired() && !this.hasNonVoidedValue() ? 'required' : undefined
   }
 

@@ -47,6 +47,7 @@ export type Problem =
   | 'future'
   | 'unchosen'
   | 'unaccepted'
+  | 'awaited'
   | 'duration'
   | 'noteAlone'
   | 'member'

@@ -56,9 +56,12 @@ function useCandidates(node: MultiSelectObservation): Load<readonly Concept[]> {
 /** Several answers, each found by typing. The rules don't hear of them. */
 export const TagSearch = observer(function TagSearch({ node, className }: ValueProps<MultiSelectObservation>) {
   const translate = useTranslate()
-  const [term, setTerm] = useState('')
+  // The field may have been put away before the list was there.
+  const [term, setTerm] = useState(() => node.awaited.get())
   const candidates = useCandidates(node)
   const { state, value: answers = [] } = candidates
+  const awaited = state === 'loading' ? term.trim() : ''
+  useEffect(() => node.awaited.set(awaited), [node, awaited])
   const chosen = node.getChosenAnswers()
   const toggle = (names: readonly string[]) => {
     for (const answer of chosen) if (!names.includes(answerName(answer))) node.toggleSelection(answer)
@@ -72,6 +75,7 @@ export const TagSearch = observer(function TagSearch({ node, className }: ValueP
         minimumLength={SHORTEST_SEARCH}
         nothingFound={state === 'shown' ? translate('AUTOCOMPLETE_NOTHING_FOUND_KEY') : undefined}
         removeLabel={label => translate('OBS_REMOVE_KEY', { label })}
+        firstText={term}
         onSearch={setTerm}
         isAwaited={state === 'loading'}
         options={matchingAnswers(answers, term)}
