@@ -155,8 +155,11 @@ export interface FormAccess {
    * does not take it.
    */
   uploadFile(file: string, fileType: string): Promise<string>
-  /** A file counts as entered as soon as it is chosen, and no save goes without it. Answers what ends that. */
-  awaitFile(): () => void
+  /**
+   * A file counts as entered as soon as it is chosen, a name as soon as it is typed, and no save goes without them. Answers
+   * what ends that.
+   */
+  awaitEntry(): () => void
   /** Where the server shows a stored document. */
   documentUrl(value: string): string
 }

@@ -45,8 +45,8 @@ export interface ContainerProperties extends FormSettings {
   /** The day that is recorded, which the form's scripts take for today. */
   readonly day?: Date | null
   /**
-   * Called for each thing that the person enters, changes or takes away, when the form has taken it in, and when a file
-   * begins or ends its way to the server.
+   * Called for each thing that the person enters, changes or takes away, when the form has taken it in, and when it
+   * begins or ends to wait for the server.
    */
   readonly onEdited?: () => void
 }
@@ -57,7 +57,7 @@ interface FormValue {
   readonly errors?: readonly (readonly FormError[])[]
 }
 
-const STILL_UPLOADING: readonly FormError[] = [{ type: 'error', message: 'uploading' }]
+const ON_ITS_WAY: readonly FormError[] = [{ type: 'error', message: 'uploading' }]
 
 /** What is shown of a form at one moment. */
 interface FormState {
@@ -95,7 +95,7 @@ export class Container {
   private readonly alerts: string[] = []
   private noticeTimer: ReturnType<typeof setTimeout> | undefined
   private readonly listeners = new Set<() => void>()
-  private readonly awaitedFiles = new Set<object>()
+  private readonly awaited = new Set<object>()
   /** The value that is being entered, with the tree before and after its script has run. */
   private entry: { readonly key: string; readonly before: ControlRecord; readonly after: ControlRecord } | undefined
 
@@ -122,19 +122,19 @@ export class Container {
     this.state = { ...this.state, ...this.alertsNotice() }
   }
 
-  /** A chosen file is not at the server yet. */
-  get isUploading(): boolean {
-    return this.awaitedFiles.size > 0
+  /** A chosen file is not at the server yet, or the list in which a typed name is looked up not here. */
+  get awaitsEntry(): boolean {
+    return this.awaited.size > 0
   }
 
   /** What was filled in, ready to be saved, and what is wrong with it. */
   getValue(): FormValue {
     const { data } = this.state
     const observations = observationsBelow(data).map(plainCopy)
-    const errors = this.isUploading ? [STILL_UPLOADING, ...getErrors(data)] : getErrors(data)
+    const errors = this.awaitsEntry ? [ON_ITS_WAY, ...getErrors(data)] : getErrors(data)
     const losesNote = errors.flat().some(({ message }) => message === NOTE_ALONE)
     const isChecked =
-      this.properties.validateForm || this.isUploading || losesNote || observations.some(({ voided }) => !voided)
+      this.properties.validateForm || this.awaitsEntry || losesNote || observations.some(({ voided }) => !voided)
     return errors.length && isChecked ? { observations, errors } : { observations }
   }
 
@@ -183,7 +183,7 @@ export class Container {
       onControlAdd: this.onControlAdd,
       onControlRemove: this.onControlRemove,
       showNotification: this.showNotification,
-      awaitFile: this.awaitFile,
+      awaitEntry: this.awaitEntry,
       ...formRequests(this.services, patientRecord(this.properties)?.uuid),
     }
   }
@@ -246,12 +246,12 @@ export class Container {
     this.properties.onEdited?.()
   }
 
-  private readonly awaitFile = (): (() => void) => {
-    const file = {}
-    this.awaitedFiles.add(file)
+  private readonly awaitEntry = (): (() => void) => {
+    const entry = {}
+    this.awaited.add(entry)
     this.properties.onEdited?.()
     return () => {
-      if (this.awaitedFiles.delete(file)) this.properties.onEdited?.()
+      if (this.awaited.delete(entry)) this.properties.onEdited?.()
     }
   }
 

@@ -67,7 +67,7 @@ export function useHosted(given: Given, record: ControlRecord, tell: Tell): [for
   }
   const form: HostForm = {
     // A host learns of a file with its path.
-    awaitFile: () => () => {},
+    awaitEntry: () => () => {},
     ...requests,
     translate,
     shared: { patientUuid, validateForm },

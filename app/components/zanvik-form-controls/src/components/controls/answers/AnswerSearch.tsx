@@ -1,9 +1,9 @@
-import { type ComponentProps, type ReactNode, useState } from 'react'
+import { type ComponentProps, type ReactNode, useEffect, useState } from 'react'
 import { classNames } from '../../../../../../common/ui/classNames'
 import { Icon } from '../../../../../../common/ui/Icon'
 import { matching } from '../../../../../../common/ui/option'
 import { SearchList, TagList } from '../../../../../../common/ui/SearchList'
-import { useSurroundings } from '../../formContext'
+import { useForm, useSurroundings } from '../../formContext'
 import { texts } from '../../texts'
 import { type PresentationProps, useRemoveLabel } from './presentation'
 import { removeLastOn } from './removeLast'
@@ -22,6 +22,9 @@ export function AnswerSearch<T>(props: PresentationProps<T>) {
   const [text, setText] = useState('')
   const isSearched = text.length >= MINIMUM_INPUT
   const options = isSearched ? matching(props.options, text) : []
+  const { awaitEntry } = useForm()
+  const isAwaited = Boolean(props.isAwaited && text.trim())
+  useEffect(() => (isAwaited ? awaitEntry() : undefined), [isAwaited, awaitEntry])
   return <Search {...props} options={options} isSearched={isSearched} onSearch={setText} />
 }
 

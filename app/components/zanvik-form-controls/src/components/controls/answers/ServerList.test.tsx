@@ -56,14 +56,16 @@ it.each(['Enter', 'Tab'])(
 it('a list on its way is not called empty, and a whole name that is left by then is chosen when it comes', async () => {
   let answer = (_: unknown) => {}
   const get = vi.fn().mockReturnValue(new Promise(resolve => (answer = resolve)))
-  const { values } = showForm([aList(1, 'ProviderObsHandler', { style: 'autocomplete' })], { http: { get } })
+  const { errors, values } = showForm([aList(1, 'ProviderObsHandler', { style: 'autocomplete' })], { http: { get } })
   const input = screen.getByRole<HTMLInputElement>('combobox')
   await userEvent.type(input, 'Maya Negi')
   expect(screen.queryByText('No Results Found')).toBeNull()
   await userEvent.tab()
-  expect([values(), input.value]).toEqual([{}, 'Maya Negi'])
+  // A save would go without it.
+  expect([values(), input.value, errors()]).toEqual([{}, 'Maya Negi', ['uploading']])
   answer({ data: { results: [{ id: 7, name: 'Maya Negi' }] } })
   await vi.waitFor(() => expect(values()).toEqual({ '1-0': 7 }))
+  expect(errors()).toBeUndefined()
   await userEvent.type(input, 'xx')
   expect(screen.getByText('No Results Found')).toBeTruthy()
 })
