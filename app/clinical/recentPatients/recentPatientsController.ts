@@ -74,9 +74,11 @@ export class RecentPatientsController {
     await this.activePatients.run()
   }
 
+  /** The open patient's stays in the enrolment that is open, as the name in her panel does. */
   dashboardAddress(patientUuid: string): string {
-    const { urlHelper } = this.services
-    return `#${urlHelper.routeOf(urlHelper.getPatientUrl(patientUuid))}`
+    const { clinicalController, urlHelper } = this.services
+    const open = patientUuid === this.inputs.patient.uuid ? clinicalController.parameters : { patientUuid }
+    return `#${urlHelper.boardRoute({}, { ...open, encounterUuid: undefined })}`
   }
 
   /** The list serves without them, too. */

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { cases } from '../../../../sandbox/server/hospital/cases'
+import { RecentPatientsController } from '../../recentPatients/recentPatientsController'
 import { DiagnosisController } from '../diagnosis/diagnosisController'
 import type { ConsultationInputs } from '../header/consultationController'
 import { aConsultation } from '../testConsultation'
@@ -28,4 +29,6 @@ it('leads back to the dashboard of the enrolment that is open, with the same con
   const link = new ControlPanelController(page, header().inputs).getDashboardLink()
   const { consultationContext } = (await open(link.slice(1))) as ConsultationInputs
   expect(consultationContext.current).toBe(consultation)
+  const recent = new RecentPatientsController(page, { ...header().inputs, patient })
+  expect(recent.dashboardAddress(patient.uuid)).toBe(link)
 })
