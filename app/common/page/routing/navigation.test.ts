@@ -36,6 +36,22 @@ it('keeps the earlier screen in the history when going back to it is refused', a
   await goBackTo('search')
 })
 
+it('leaves no entry in the history for a link that is refused', async () => {
+  await navigation.go('search')
+  await navigation.go('login')
+  await navigation.go('patient')
+  const refuse = vi.fn(() => false)
+  const allow = router.transitionService.onBefore({ to: 'search' }, refuse)
+  for (const times of [1, 2]) {
+    location.hash = '#/search'
+    await vi.waitFor(() => expect([refuse.mock.calls.length, location.hash]).toEqual([times, '#/patient']))
+    await pause()
+  }
+  allow()
+  await goBackTo('login')
+  await goBackTo('search')
+})
+
 it('ends a move that is overtaken at once, though what it has asked for is still on its way', async () => {
   router.stateRegistry.register({ name: 'slow', url: '/slow', resolve: { record: () => new Promise(() => {}) } })
   await navigation.go('search')
