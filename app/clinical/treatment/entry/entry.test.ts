@@ -260,6 +260,15 @@ describe('a conflict', () => {
     expect(doctor.atServer()).toEqual(['REVISE Metformin 500 mg Tablet: 3 Tablet(s) Twice a day for 30 Day(s)'])
   })
 
+  it('arises with a drug that is taken until its new dose begins', async () => {
+    const { actions, entry } = doctor.board
+    actions.revise(doctor.saved('Metformin'))
+    entry.form.startOn(inDays(6))
+    entry.add()
+    await doctor.add('Metformin', { start: inDays(1) })
+    expect(entry.alreadyActiveSimilarOrder?.key).toBe(doctor.saved('Metformin').key)
+  })
+
   it('does not arise between the steps of a tapering dose', async () => {
     for (const step of [0, 1, 2])
       await doctor.add('Cetirizine', { dose: 3 - step, days: 2, start: step ? inDays(2 * step) : undefined })

@@ -2,7 +2,7 @@ import type { DrugOrderName } from '../../../records/encounter'
 import { DateUtil } from '../../../util/dates/dateUtil'
 import { isSameDrugAtServer } from '../../merge/drugs/drugCourses'
 import type { DrugOrderViewModel as Line } from './drugOrderViewModel'
-import { lastSecondBefore, timeOver } from './drugTimes'
+import { lastSecondBefore, overlap, type Timed, timeOver } from './drugTimes'
 import { isSameOrder, readsAsSameDrug, revises } from './identity'
 import { hasSameDose } from './lineArithmetic'
 
@@ -144,18 +144,27 @@ export class DrugPlan {
     return follows.isBeingEdited || this.standingFor(follows) === line || this.isBehind(follows, line)
   }
 
+  /** A drug that gets another dose on a later day is taken until then. */
+  private timeOf(order: Line): Timed | undefined {
+    const revision = this.entered.find(line => revises(line, order))
+    if (!revision) return this.moved.get(order) ?? order
+    const { effectiveStartDate, savedOrder } = order
+    const over = revision.isScheduled() && !order.isScheduled() && revision.effectiveStartDate
+    return over ? { effectiveStartDate, effectiveStopDate: lastSecondBefore(over), savedOrder } : undefined
+  }
+
   private collisions(line: Line): Line[] {
     const isInTheWay = (order: Line) =>
       !revises(line, order) &&
-      !this.entered.some(revision => revision !== line && revises(revision, order)) &&
       !(order.isMarkedForDiscontinue && (line.isRevision || order.stoppedWith?.isRevision)) &&
       !this.replacementOf(order)
     const others = this.entered.filter(
       other => other !== line && !other.isBeingEdited && other.include !== false && !this.isBehind(other, line),
     )
-    return [...this.saved.filter(isInTheWay), ...others].filter(
-      other => readsAsSameDrug(other, line) && line.overlappingScheduledWith(this.moved.get(other) ?? other),
-    )
+    return [...this.saved.filter(isInTheWay), ...others].filter(other => {
+      const time = readsAsSameDrug(other, line) && this.timeOf(other)
+      return time && overlap(line, time)
+    })
   }
 
   private movedBehind(revision: Line): [Line, Line][] {
