@@ -93,8 +93,10 @@ export function DashboardWidget({ sectionGroups, ...shared }: DashboardProps) {
   const slotOf = (section: Section) => <Slot key={placeOf(section)} holder={holderOf(placeOf(section))} />
   const focused = document.activeElement
   useLayoutEffect(() => {
-    // A field that moves loses the focus, and whoever types there would go on without being heard.
-    if (focused instanceof HTMLElement && focused !== document.activeElement) focused.focus({ preventScroll: true })
+    // A field that moves loses the focus, and whoever types there would go on without being heard. Who has gone elsewhere
+    // while a tab was drawn stays there.
+    if (focused instanceof HTMLElement && document.activeElement === document.body)
+      focused.focus({ preventScroll: true })
   })
   return (
     <>

@@ -99,3 +99,18 @@ it('moves a section as it is when a disease template comes late and pushes it as
   expect(container.querySelector('.dashboard-columns > div + div')?.contains(entry)).toBe(true)
   expect(document.activeElement).toBe(entry)
 })
+
+it('leaves somebody alone who has gone to another field while the sections were drawn', () => {
+  const [before, after] = [0, 1].map(() => document.body.appendChild(document.createElement('input')))
+  const dashboard = Dashboard.create({ sections: [{ type: 'slow' }] })
+  const views = {
+    slow: () => {
+      after?.focus()
+      return 'Drawn'
+    },
+  }
+  const inputs = { dashboard, views, sectionGroups: dashboard.getSections() }
+  before?.focus()
+  render(<DashboardWidget {...(inputs as unknown as Parameters<typeof DashboardWidget>[0])} />)
+  expect(document.activeElement).toBe(after)
+})
