@@ -17,6 +17,7 @@ import { add, find, getBrothers, liveRecords, remove, update } from '../helpers/
 import { asObservation } from '../helpers/fieldTypes'
 import { getErrors, hasErrors, NOTE_ALONE } from '../helpers/findings'
 import { isOfForm } from '../helpers/formNamespace'
+import { isTyped } from '../helpers/kinds'
 import { formRequests } from '../helpers/media/FormRequests'
 import { reportingRecords, withRoomForMedia } from '../helpers/reactions'
 import { plainCopy } from '../helpers/scripts/plainCopy'
@@ -96,7 +97,7 @@ export class Container {
   private noticeTimer: ReturnType<typeof setTimeout> | undefined
   private readonly listeners = new Set<() => void>()
   private readonly awaited = new Set<object>()
-  /** The value that is being entered, with the tree before and after its script has run. */
+  /** The value that is being typed, with the tree before and after its script has run. */
   private entry: { readonly key: string; readonly before: ControlRecord; readonly after: ControlRecord } | undefined
 
   /** Fails when the script that sets the form up does. */
@@ -218,7 +219,8 @@ export class Container {
     const kept = this.state.marked ? changed : this.firstTaken(changed, record)
     const grown = record.showAddMore ? withRoomForMedia(kept, getBrothers(kept, record.formFieldPath)) : kept
     const after = this.change(grown, isNewValue ? [record] : [], grown === kept ? {} : this.addedNotice(record.key))
-    this.entry = isNewValue ? { key: record.key, before: grown, after } : undefined
+    const isEntered = isNewValue && record.control && isTyped(record.control)
+    this.entry = isEntered ? { key: record.key, before: grown, after } : undefined
   }
 
   /**

@@ -13,6 +13,10 @@ export function kindOf({ concept }: Listed): string {
 export const takesSeveral = (control: ControlDefinition): boolean =>
   Boolean(control.properties.multiSelect) && (kindOf(control) === 'coded' || Boolean(control.concept?.answers?.length))
 
+/** Whether a value is entered by keys, and passes through others on its way. */
+export const isTyped = (control: ControlDefinition): boolean =>
+  ['text', 'numeric', 'date', 'datetime'].includes(kindOf(control)) || Boolean(control.properties.autoComplete)
+
 /** Settings that would spoil any other kind of control. */
 const settingsOfKinds = { multiSelect: ['coded'], allowFutureDates: ['date', 'datetime'] }
 
