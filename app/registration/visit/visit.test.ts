@@ -72,7 +72,7 @@ it('keeps a saved height where a rule asks for it by the age, as in consultation
   const desk = await aDesk()
   const stored = await desk.device.store.getConfig('clinical')
   const script = `Zanvik.ConceptSet.FormConditions.rules = {
-    Height: (_formName, _values, { age }) => (age >= 15 ? {} : { hide: ['Height'] }),
+    Height: (_formName, _values, { age }) => (parseInt(age, 10) >= 15 ? {} : { hide: ['Height'] }),
   }`
   await desk.device.store.insertConfig('clinical', { ...stored?.value, 'formConditions.js': script }, null)
   for (const [name, value] of [

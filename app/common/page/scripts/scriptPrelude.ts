@@ -8,7 +8,7 @@ export const SCRIPT_PRELUDE = `
 (() => {
   const { __call, __print, __localize } = globalThis
   // Scripts that forget a \`var\` give other meanings to such names too.
-  const { Date, Error, JSON, Number, Object, String, TypeError } = globalThis
+  const { Date, Error, JSON, Number, Object, String, Symbol, TypeError } = globalThis
   for (const name of ['__call', '__print', '__localize']) delete globalThis[name]
 
   const encode = value =>
@@ -18,7 +18,7 @@ export const SCRIPT_PRELUDE = `
   // Registration knows an age by its parts, the clinical page as whole years: one rule serves both.
   const compared = value => {
     if ((value?.years ?? null) !== null && 'months' in value && 'days' in value)
-      Object.defineProperty(value, 'valueOf', { value: () => Number(value.years) })
+      Object.defineProperty(value, Symbol.toPrimitive, { value: () => Number(value.years) })
     return value
   }
   const revive = (_, value) => (value?.$date !== undefined ? new Date(value.$date ?? NaN) : value?.$unset ? undefined : compared(value))
