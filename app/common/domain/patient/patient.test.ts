@@ -28,6 +28,7 @@ it('shows a patient in one flat record, with every text escaped', () => {
     attributes: [
       { attributeType: { uuid: 'blood' }, value: 'A<B' },
       { attributeType: { uuid: 'until' }, value: '2027-03-05T00:00:00.000+1400' },
+      { attributeType: { uuid: 'since' }, value: 'Spring of 2019' },
     ],
   })
   const shown = map(patient, {
@@ -35,6 +36,7 @@ it('shows a patient in one flat record, with every text escaped', () => {
       { ...attributeTypes.phone, description: 'Phone' },
       { uuid: 'blood', name: 'bloodGroup' },
       { uuid: 'until', name: 'validUntil', format: 'org.openmrs.util.AttributableDate' },
+      { uuid: 'since', name: 'validSince', format: 'org.openmrs.util.AttributableDate' },
     ],
   })
   expect(shown).toMatchObject({
@@ -49,6 +51,7 @@ it('shows a patient in one flat record, with every text escaped', () => {
     address: { cityVillage: 'Rampur', countyDistrict: '' },
     phoneNumber: { label: 'Phone', value: '98', isDateField: false },
     validUntil: { value: '2027-03-05', isDateField: true },
+    validSince: { value: 'Spring of 2019' },
     bloodGroupText: '<span>A&lt;B</span>',
   })
 })
