@@ -152,15 +152,16 @@ describe('an active enrolment', () => {
   it.each(['Save', 'Cancel', 'Delete'])('is edited after a double press on "Edit" that ends on "%s"', async name => {
     await open()
     const row = form('Tuberculosis')
-    const pressAt = (name: string, timeStamp: number) => {
+    const start = Date.now()
+    const pressAt = (name: string, after: number) => {
       const button = row.getByRole('button', { name })
       const click = createEvent.click(button, { detail: 1, clientX: 200 })
-      Object.defineProperty(click, 'timeStamp', { value: timeStamp })
+      Object.defineProperty(click, 'timeStamp', { value: start + after })
       fireEvent(button, click)
     }
     fireEvent.input(document.body)
-    pressAt('Edit', 1000)
-    pressAt(name, 1200)
+    pressAt('Edit', 0)
+    pressAt(name, 200)
     await act(() => new Promise(resolve => setTimeout(resolve)))
     expect([posts(), row.queryByLabelText('Outcome:')]).toEqual([[], expect.anything()])
   })

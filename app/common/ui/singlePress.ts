@@ -2,14 +2,20 @@ import type { MouseEvent as Press } from 'react'
 
 const [SOON, NEAR] = [500, 30]
 
+interface Heard {
+  readonly press: MouseEvent
+  /** A busy page hears of a press late. Until then nothing has happened, and people press again. */
+  readonly at: number
+}
+
 /** The last two presses, wherever they were. */
-let [last, before]: (MouseEvent | undefined)[] = []
+let [last, before]: (Heard | undefined)[] = []
 
 window.addEventListener(
   'click',
   press => {
     before = last
-    last = press
+    last = { press, at: new Event('now').timeStamp }
   },
   { capture: true },
 )
@@ -17,21 +23,23 @@ window.addEventListener(
 /** Between the presses of a double one nobody types or chooses anything. */
 window.addEventListener('input', () => (last = undefined), { capture: true })
 
-function isSecond({ clientX, clientY, detail, timeStamp }: MouseEvent): boolean {
-  const isFromKeyboard = detail === 0
+const isSoon = ({ timeStamp }: MouseEvent) => before !== undefined && timeStamp - before.at < SOON
+
+function isSecond(press: MouseEvent): boolean {
+  const isFromKeyboard = press.detail === 0
   if (!before || isFromKeyboard) return false
-  return timeStamp - before.timeStamp < SOON && Math.hypot(clientX - before.clientX, clientY - before.clientY) < NEAR
+  const { clientX, clientY } = before.press
+  return isSoon(press) && Math.hypot(press.clientX - clientX, press.clientY - clientY) < NEAR
 }
 
 /**
  * Whether the last press is the second of a double Enter, which must not submit a form that the first has led into. The
  * browser presses a form's button for an Enter in one of its fields.
  */
-export const isSecondEnter = (): boolean =>
-  last?.detail === 0 && before?.detail === 0 && last.timeStamp - before.timeStamp < SOON
+export const isSecondEnter = (): boolean => last?.press.detail === 0 && before?.press.detail === 0 && isSoon(last.press)
 
 /** Enter pressed twice on one button. A quick hand may well go on to another one by then. */
-const isSecondKey = ({ target }: MouseEvent): boolean => isSecondEnter() && before?.target === target
+const isSecondKey = ({ target }: MouseEvent): boolean => isSecondEnter() && before?.press.target === target
 
 /** Nor does it reach what lies around the button, such as a form or a panel that any press closes. */
 function ignore(press: Press): void {
@@ -58,6 +66,6 @@ export const singlePress =
 export const ownPress =
   (act?: () => void) =>
   (press: Press): void => {
-    if (isSecond(press.nativeEvent) && !press.currentTarget.contains(before?.target as Node)) ignore(press)
+    if (isSecond(press.nativeEvent) && !press.currentTarget.contains(before?.press.target as Node)) ignore(press)
     else act?.()
   }

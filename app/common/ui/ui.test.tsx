@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { cleanup, createEvent, fireEvent, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
@@ -251,13 +251,21 @@ test('a button does not take the second press that was meant for the one before 
 })
 
 test.each([
-  ['pointer', 1],
-  ['keyboard', 0],
-])('a double press by %s chooses an answer, and only a later one takes it back', (_, detail) => {
+  ['pointer', 1, 0],
+  ['keyboard', 0, 0],
+  ['pointer, the second before a busy page has heard of the first,', 1, 700],
+])('a double press by %s chooses an answer, and only a later one takes it back', (_, detail, pause) => {
   const change = vi.fn()
   const draw = (value: string | null) => <Choice options={villages} value={value} onChange={change} />
   const { rerender } = render(draw(null))
-  const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }), { detail })
+  let time = Date.now() - 2 * pause
+  const press = (name: string) => {
+    const button = screen.getByRole('button', { name })
+    const click = createEvent.click(button, { detail })
+    time += pause
+    Object.defineProperty(click, 'timeStamp', { value: time })
+    fireEvent(button, click)
+  }
   press('Rampur')
   rerender(draw('Rampur'))
   press('Rampur')

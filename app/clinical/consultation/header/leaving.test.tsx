@@ -182,16 +182,16 @@ it('saves nothing by the second press of a double one on "Consultation"', async 
   const { draw, open, page } = await aClinicalPage()
   await open(dashboardOf(patient))
   draw()
-  const pressAt = async (name: string, timeStamp: number) => {
+  const pressAfter = async (name: string, pause: number, start = Date.now()) => {
     const button = await screen.findByRole('button', { name }, SLOW)
     await waitFor(() => expect(page.spinner.isWaiting).toBe(false), SLOW)
     const click = createEvent.click(button, { detail: 1, clientX: 1200, clientY: 30 })
-    Object.defineProperty(click, 'timeStamp', { value: timeStamp })
+    Object.defineProperty(click, 'timeStamp', { value: start + pause })
     fireEvent(button, click)
     return page.spinner.isWaiting
   }
-  await pressAt('Consultation', 1000)
-  expect([await pressAt('Save', 1300), await pressAt('Save', 3000)]).toEqual([false, true])
+  await pressAfter('Consultation', 0)
+  expect([await pressAfter('Save', 300), await pressAfter('Save', 3000)]).toEqual([false, true])
   await waitFor(() => expect(page.spinner.isWaiting).toBe(false), SLOW)
 })
 
