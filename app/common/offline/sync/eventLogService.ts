@@ -28,6 +28,9 @@ const feeds = {
 const isPlaces = (data: unknown) => isList(data) && data.every(each => isRecord(each) && typeof each.name === 'string')
 const isFilters = (data: unknown) => isRecord(data) && Object.values(data).every(isList)
 
+/** Who sets a device up is told by that page. A later synchronisation does without the answer, and nobody can act on it. */
+const UNTOLD: RequestOptions = { expected: [400, 403, 404, 500] }
+
 interface Services {
   readonly constants: Constants
   readonly http: Pick<Http, 'get'>
@@ -63,7 +66,7 @@ export class EventLogService {
     limit: number
   }): Promise<HttpAnswer<readonly AddressMatch[]>> {
     const path = '/module/addresshierarchy/ajax/getPossibleAddressHierarchyEntriesWithParents.form'
-    return this.getDataForUrl(this.services.constants.openmrsUrl + path, { params, accepts: isPlaces })
+    return this.getDataForUrl(this.services.constants.openmrsUrl + path, { ...UNTOLD, params, accepts: isPlaces })
   }
 
   getFilterForCategoryAndLoginLocation(
@@ -74,7 +77,7 @@ export class EventLogService {
     const place = [providerUuid, addressUuid ?? 'null', loginLocationUuid].map(encodeURIComponent).join('/')
     return this.getDataForUrl<Readonly<Record<string, readonly string[]>>>(
       `${this.services.constants.eventlogFilterUrl}/markers/${place}`,
-      { accepts: isFilters },
+      { ...UNTOLD, accepts: isFilters },
     )
   }
 

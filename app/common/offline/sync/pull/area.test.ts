@@ -117,18 +117,27 @@ describe('a device that an earlier version has set up', () => {
     },
   )
 
-  it('is not filled with everybody when the server no longer finds its place, and goes on after an odd answer', async () => {
-    const server = createServer({ patients: PATIENTS })
-    const device = await aDevice({ server })
-    await device.setUp('nurse', 'Village Clinic')
-    forget(device)
-    const mendServer = server.faults.add({ request: 'GET *EntriesWithParents.form', status: 200, body: [{}] })
-    await device.openPage().offlinePull()
-    mendServer()
-    server.faults.add({ request: 'GET */filter/markers/*', status: 200, body: { patient: [], encounter: [] } })
-    await device.openPage().offlinePull()
-    expect(await areasOf(device)).toEqual([own])
-  })
+  it.each([
+    ['an odd answer', { status: 200, body: [{}] }],
+    ['a refusal', { status: 403 }],
+  ])(
+    'goes on after %s, and is not filled with everybody when the server no longer finds its place',
+    async (_, fault) => {
+      const server = createServer({ patients: PATIENTS })
+      const device = await aDevice({ server })
+      await device.setUp('nurse', 'Village Clinic')
+      forget(device)
+      const mendServer = server.faults.add({ request: 'GET *EntriesWithParents.form', ...fault })
+      const page = device.openPage()
+      const told = vi.spyOn(page.messagingService, 'showMessage')
+      await page.offlinePull()
+      expect(told).not.toHaveBeenCalled()
+      mendServer()
+      server.faults.add({ request: 'GET */filter/markers/*', status: 200, body: { patient: [], encounter: [] } })
+      await device.openPage().offlinePull()
+      expect(await areasOf(device)).toEqual([own])
+    },
+  )
 })
 
 const seeds = [5, 6, 9]
