@@ -3,6 +3,7 @@ import userEvent from '@testing-library/user-event'
 import { describe, expect, it, vi } from 'vitest'
 import { cases } from '../../sandbox/server/hospital/cases'
 import { aClinicalPage, dashboardOf } from '../../tests/device/clinicalPage'
+import { pressAt } from '../../tests/device/pressAt'
 import { platforms } from '../../tests/device/testDevice'
 import { CONSULTATION_BOARDS } from './clinicalAppConfigService'
 import { patientsLink } from './header/backLinks'
@@ -197,13 +198,18 @@ it("takes what was said of one patient off the next patient's dashboard", async 
 
 it('goes from patient to patient without the enrolment of the last', async () => {
   const { enrol, open, draw, page } = await aClinicalPage()
+  await open(dashboardOf(tuberculosis))
   await open(dashboardOf(child))
   await open(dashboardOf(inpatient, `?programUuid=tb&enrollment=${enrol(inpatient)}&dateEnrolled=2026-01-01`))
   draw()
   const previous = await screen.findByRole('button', { name: 'Previous patient' })
   expect(screen.getByRole('button', { name: 'Next patient' })).toHaveProperty('disabled', true)
-  await userEvent.click(previous)
+  const start = Date.now()
+  pressAt(previous, start)
   await vi.waitFor(() => expect(heading()).toContain('Sanu Bohara'))
+  // The second press of a double one doesn't lead past her.
+  pressAt(screen.getByRole('button', { name: 'Previous patient' }), start + 300)
+  expect(page.router.globals.transition?.to().name).toBeUndefined()
   const { programUuid, enrollment, dateEnrolled } = page.navigation.parameters
   expect([programUuid, enrollment, dateEnrolled]).toEqual([undefined, undefined, undefined])
 

@@ -1,10 +1,11 @@
-import { act, cleanup, createEvent, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import type { Account } from '../../../sandbox/server/hospital/accounts'
 import { cases } from '../../../sandbox/server/hospital/cases'
 import { programs, referrers } from '../../../sandbox/server/hospital/programs/catalogue'
 import { aClinicalPage, dashboardOf } from '../../../tests/device/clinicalPage'
+import { pressAt } from '../../../tests/device/pressAt'
 import { aDevice, asValues, type DevicePage, type TestDevice } from '../../../tests/device/testDevice'
 import { Programs } from '../../common/displayControls/programs/Programs'
 import { ServicesContext } from '../../common/page/screen'
@@ -153,15 +154,9 @@ describe('an active enrolment', () => {
     await open()
     const row = form('Tuberculosis')
     const start = Date.now()
-    const pressAt = (name: string, after: number) => {
-      const button = row.getByRole('button', { name })
-      const click = createEvent.click(button, { detail: 1, clientX: 200 })
-      Object.defineProperty(click, 'timeStamp', { value: start + after })
-      fireEvent(button, click)
-    }
     fireEvent.input(document.body)
-    pressAt('Edit', 0)
-    pressAt(name, 200)
+    pressAt(row.getByRole('button', { name: 'Edit' }), start)
+    pressAt(row.getByRole('button', { name }), start + 200)
     await act(() => new Promise(resolve => setTimeout(resolve)))
     expect([posts(), row.queryByLabelText('Outcome:')]).toEqual([[], expect.anything()])
   })

@@ -5,6 +5,7 @@ import { useTranslate } from '../../common/page/translation'
 import { Dialog } from '../../common/ui/Dialog'
 import { Input } from '../../common/ui/inputs'
 import { IconButton } from '../../common/ui/page'
+import { singlePress } from '../../common/ui/singlePress'
 import { Particulars } from '../patientList/listViews'
 import './recentPatients.css'
 import { RecentPatientsController } from './recentPatientsController'
@@ -86,7 +87,7 @@ export const RecentPatients = widget(
           icon="fa-chevron-left"
           label={translate('PREVIOUS_PATIENT_KEY')}
           disabled={!controller.hasPrevious()}
-          onClick={controller.previous}
+          onClick={singlePress(controller.previous)}
         />
         <IconButton
           icon="fa-exchange"
@@ -98,7 +99,7 @@ export const RecentPatients = widget(
           icon="fa-chevron-right"
           label={translate('NEXT_PATIENT_KEY')}
           disabled={!controller.hasNext()}
-          onClick={controller.next}
+          onClick={singlePress(controller.next)}
         />
         {controller.showPatientsList && <Panel controller={controller} />}
       </div>

@@ -1,8 +1,9 @@
-import { act, createEvent, fireEvent, screen, waitFor, within } from '@testing-library/react'
+import { act, fireEvent, screen, waitFor, within } from '@testing-library/react'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { cases } from '../../../../sandbox/server/hospital/cases'
 import { newEncounters, told } from '../../../../tests/consultation/records'
 import { aClinicalPage, dashboardOf } from '../../../../tests/device/clinicalPage'
+import { pressAt } from '../../../../tests/device/pressAt'
 import { answerLoginRequests } from '../../../common/auth/leaving/loginRequests'
 import { EditObservationController } from '../../../common/displayControls/editObservation/editObservationController'
 import type { Diagnosis } from '../../../common/domain/diagnosis'
@@ -185,9 +186,7 @@ it('saves nothing by the second press of a double one on "Consultation"', async 
   const pressAfter = async (name: string, pause: number, start = Date.now()) => {
     const button = await screen.findByRole('button', { name }, SLOW)
     await waitFor(() => expect(page.spinner.isWaiting).toBe(false), SLOW)
-    const click = createEvent.click(button, { detail: 1, clientX: 1200, clientY: 30 })
-    Object.defineProperty(click, 'timeStamp', { value: start + pause })
-    fireEvent(button, click)
+    pressAt(button, start + pause)
     return page.spinner.isWaiting
   }
   await pressAfter('Consultation', 0)
