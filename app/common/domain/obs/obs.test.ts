@@ -102,9 +102,12 @@ describe('a list of observations', () => {
 })
 
 it('gathers the forms of a disease by encounter, the newest first', () => {
-  const observations = [1000, 3000, 2000, 3000].map((encounterDateTime, at) => obs(`N${at}`, at, { encounterDateTime }))
-  const grid = [obs('Ok', true, { type: 'Boolean' }), obs('Answer', { shortName: 'F', name: 'Fever' }), obs('Empty')]
-  const template = new DiseaseTemplateMapper({ Summary: { grid: true } }).map({
+  const observations = [1000, 3000, 2000, 3000].map((encounterDateTime, at) =>
+    obs(at < 3 ? 'Signs' : 'Weight', at, { encounterDateTime }),
+  )
+  const members = [obs('Ok', true, { type: 'Boolean' }), obs('Answer', { shortName: 'F', name: 'Fever' }), obs('Empty')]
+  const grid = [obs('Summary', null, { groupMembers: members })]
+  const template = new DiseaseTemplateMapper({ Summary: { grid: true }, Signs: { multiSelect: true } }).map({
     concept: { name: 'Diabetes' },
     observationTemplates: [
       { concept: { name: 'Progress', shortName: 'P' }, zanvikObservations: observations },
