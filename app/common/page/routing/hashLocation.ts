@@ -26,6 +26,7 @@ class HashLocation extends HashLocationService {
     // After the router's own hook, which writes the address.
     router?.transitionService.onSuccess({}, () => {
       this.accepted = this._get()
+      this.isPressed = false
       if (this.asked !== undefined) window.location.hash = this.asked
       this.asked = undefined
     })
