@@ -28,7 +28,7 @@ export const AnswerSearch = observer(function AnswerSearch({ node, className, ha
       defaultConcept={isDetails(node) && !isStrict ? node.getCodedConcept() : holderOf(node).concept}
       answersConceptName={node.conceptUIConfig.answersConceptName}
       value={String(nameOrValue(node.value) ?? '')}
-      isChosen={isAnswer(node.value)}
+      isChosen={isAnswer(holderOf(node).value)}
       onChange={value => {
         // A text takes the name of an answer, and nothing else of it.
         const isText = !isDetails(node) && node.concept.dataType === 'Text'

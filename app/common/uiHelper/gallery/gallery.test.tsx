@@ -1,6 +1,6 @@
 import { act, cleanup, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { type ReactNode, StrictMode } from 'react'
+import { Fragment, type ReactNode, StrictMode } from 'react'
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest'
 import type { TestPlatform } from '../../../../tests/device/testDevice'
 import { aFormPage, saved } from '../../conceptSet/testForms'
@@ -21,18 +21,19 @@ const picture = (path: string) => ({ ...saved('Consultation Picture', path), uui
 const shown = () => screen.getByRole('dialog').querySelector('img, iframe')?.getAttribute('src')
 const press = (name: string) => userEvent.click(screen.getByRole('button', { name }))
 
-async function aGallery(platform?: TestPlatform) {
+/** A strict mode takes each new picture away for a moment. */
+async function aGallery(platform?: TestPlatform, Mode: typeof StrictMode = StrictMode) {
   const setting = await aFormPage({ platform })
   const { rerender } = render(null)
   const draw = (items: ReactNode, accessImpression = false) =>
     rerender(
-      <StrictMode>
+      <Mode>
         <ServicesContext value={setting.page}>
           <ZkGallery patient={setting.patient} accessImpression={accessImpression}>
             {items}
           </ZkGallery>
         </ServicesContext>
-      </StrictMode>,
+      </Mode>,
     )
   return { ...setting, draw }
 }
@@ -90,6 +91,19 @@ it('goes round through the albums of all visits, and loses what is deleted while
   for (const key of ['{ArrowRight}', '{ArrowRight}', '{ArrowLeft}']) await turn(key)
   const [b, first, second, third] = ['/document_images/b.png', '/first.png', '/second.png', '/third.png']
   expect(seen).toEqual([b, first, second, third, b, third])
+})
+
+it('stays at its picture when a form that comes late draws that in another place', async () => {
+  const { draw } = await aGallery('online', Fragment)
+  const item = (path: string) => <ZkObservationGalleryItem observation={picture(path)}>{path}</ZkObservationGalleryItem>
+  const drawn = (Place: 'div' | 'section') => [<Place key="a">{item('a.png')}</Place>, <p key="b">{item('b.png')}</p>]
+  draw(drawn('div'))
+  await press('a.png')
+  draw(drawn('section'))
+  expect([shown(), screen.getByText(/GALLERY_OF_KEY/).textContent]).toEqual([
+    '/document_images/a.png',
+    '(1 GALLERY_OF_KEY 2)',
+  ])
 })
 
 it('opens only once its pictures are known, at the wanted one', async () => {
