@@ -23,6 +23,7 @@ async function anAddress(
   })
   for (const [id, name, addressHierarchyLevel, parentId] of [
     [901, 'Kafal', level(3, 'COUNTY_DISTRICT'), 2],
+    [905, 'Dharapani ', level(3, 'COUNTY_DISTRICT'), 2],
     [902, 'Khet (Upper)', level(4, 'CITY_VILLAGE'), 901],
     [903, 'Pena', level(4, 'CITY_VILLAGE'), 901],
     [904, 'Peña', level(4, 'CITY_VILLAGE'), 901],
@@ -74,6 +75,8 @@ it.each(platforms)(
     fields.change('cityVillage', 'A new hamlet')
     await pick('countyDistrict', 'Bura')
     expect([texts(), where('isIllegal')]).toEqual([['A new hamlet', 'Buransi', 'Lower District', 'Zanvaria'], []])
+    await pick('countyDistrict', 'Dharapani')
+    expect(where('isIllegal')).toEqual([])
   },
 )
 

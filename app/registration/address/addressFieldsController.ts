@@ -78,8 +78,9 @@ export class AddressFieldsController {
     return isStrictEntry && this.textOf(field).trim() !== '' && !this.isPicked(field)
   }
 
+  /** A tablet's keyboard puts a blank after a name, and some lists do. */
   private isPicked(field: string): boolean {
-    return this.textOf(field).trim() === this.selected[field]?.name
+    return this.textOf(field).trim() === this.selected[field]?.name?.trim()
   }
 
   isReadOnly({ addressField, isStrictEntry }: ShownLevel): boolean {
