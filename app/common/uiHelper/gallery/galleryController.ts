@@ -171,7 +171,7 @@ export class GalleryController {
   }
 
   private indexOf(image: GalleryImage, tag: string): number {
-    return this.album(tag)?.images.findIndex(other => isSame(other, image)) ?? -1
+    return this.album(tag)?.images.indexOf(image) ?? -1
   }
 
   private show(place: { readonly tag: string; readonly index: number } | undefined): void {

@@ -1,5 +1,5 @@
 /** The ways to hand pictures to the gallery around. Each is a button that opens the viewer. */
-import { type ComponentProps, useEffect, useMemo, useRef, useState } from 'react'
+import { type ComponentProps, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { ImageObservation } from '../../domain/obs/imageObservation'
 import type { ObservationRecord } from '../../records/encounter'
 import type { DateValue } from '../../util/dates/dateUtil'
@@ -33,7 +33,8 @@ function Opener({ place, ...attributes }: Attributes & { place?: Place }) {
 function useImages(images: readonly GalleryImage[], tag = DEFAULT_TAG, tagOrder?: number): void {
   const gallery = useGallery()
   const held = useRef<readonly GalleryImage[]>([])
-  useEffect(() => {
+  // Before any picture that is drawn no more goes: a form that comes late may only have moved it.
+  useLayoutEffect(() => {
     for (const image of images) gallery.addImage(image, tag, tagOrder)
     for (const image of held.current) if (!images.some(each => isSame(each, image))) gallery.removeImage(image, tag)
     held.current = images
