@@ -134,7 +134,6 @@ it('an answer that is searched anew leaves its duration, and the fields that dep
     [search(/^Illness$/), 'High Blood Pressure'],
     [search(/^Main Worry/), 'Cost of Medicines'],
   ] as const) {
-    await userEvent.clear(field)
     await userEvent.type(field, name)
     await userEvent.click(await screen.findByRole('option', { name }))
     await userEvent.tab()
