@@ -100,6 +100,29 @@ describe.each(['online', 'chrome-app'] as const)('what is saved on %s', platform
     ])
   })
 
+  it('is an order that lasts longer, and the next one put off by hand', async () => {
+    const metformin = () => doctor.board.tab.saved.filter(line => namesOf([line])[0] === 'Metformin')
+    doctor.board.actions.refill(doctor.saved('Metformin'))
+    await savedOf('Metformin')
+    vi.setSystemTime(minute(1))
+    await doctor.open()
+    const later = DateUtil.addDays(DateUtil.today(), 70)
+    const { actions, entry } = doctor.board
+    for (const line of metformin().sort((one, next) => Number(one.isScheduled()) - Number(next.isScheduled()))) {
+      actions.revise(line)
+      entry.form.set('additionalInstructions', 'With milk')
+      if (line.isScheduled()) entry.form.startOn(later)
+      entry.add()
+    }
+    await savedOf('Metformin')
+    await doctor.open()
+    expect(
+      metformin()
+        .map(line => Number(line.effectiveStartDate))
+        .sort(),
+    ).toEqual([Number(minute(1)), Number(later)])
+  })
+
   describe('an order that ran out after the encounter had begun', () => {
     async function beginEncounter(...others: DrugOrderRecord[]) {
       await givenYesterday({ ...drug(CETIRIZINE, 1), autoExpireDate: minute(10) }, ...others)

@@ -95,6 +95,8 @@ function hasOwnEnd(line: Line, all: readonly Line[]): boolean {
   return Boolean(isFollowed || ((isShortened || isCountedOtherwise(line)) && stop && stop > DateUtil.now()))
 }
 
+const startOf = ({ effectiveStartDate }: Line) => Number(effectiveStartDate)
+
 /**
  * Fills `newlyAddedTreatments`, and says outright the dates that the server would work out otherwise than shown.
  * @param runOut The orders that have ended since the encounter began.
@@ -111,9 +113,14 @@ export function gatherTreatments(consultation: Prescriptions, runOut: readonly L
     if (over && !line.autoExpireDate && hasOwnEnd(line, [...lines, ...saved]))
       line.autoExpireDate = lastSecondBefore(over)
   }
-  // The server takes them one after the other. What is put off makes room for the order before it.
-  const isPutOff = ([refill, line]: (typeof moved)[number]) =>
-    Number(line.effectiveStartDate) > Number(refill.effectiveStartDate)
-  const first = moved.filter(isPutOff).map(([, line]) => line)
-  consultation.newlyAddedTreatments = [...first.reverse(), ...lines.filter(line => !first.includes(line))]
+  // The server takes them one after the other. What is put off makes room for the order before it, the last one first.
+  const ahead = saved.filter(order => order.isScheduled())
+  const changed = entered.flatMap(line =>
+    ahead.flatMap(order => (revises(line, order) ? [[order, line] as const] : [])),
+  )
+  const first = [...moved, ...changed]
+    .filter(([order, line]) => startOf(line) > startOf(order))
+    .map(([, line]) => line)
+    .sort((one, next) => startOf(next) - startOf(one))
+  consultation.newlyAddedTreatments = [...first, ...lines.filter(line => !first.includes(line))]
 }
