@@ -96,6 +96,12 @@ it.each([false, true])('a slip that is put right costs no level below (from the 
   }
 })
 
+it('a block is looked up although the village that was left before still is', async () => {
+  const { type, texts, where } = await anAddress(false)
+  await Promise.all([type('cityVillage', 'A new hamlet'), type('countyDistrict', 'rampur')])
+  expect([texts(), where('isIllegal')]).toEqual([['A new hamlet', 'Rampur', 'Lower District', 'Zanvaria'], []])
+})
+
 it('a slip brings back no village of another block of the same name', async () => {
   const { fields, pick, texts } = await anAddress(false)
   await pick('cityVillage', 'Banj')

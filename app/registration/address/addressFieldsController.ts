@@ -1,6 +1,6 @@
 import { action, observable } from 'mobx'
 import type { AddressMatch } from '../../common/records/metadata'
-import { shareCall } from '../../common/util/calls/shareCall'
+import { oneAtATime } from '../../common/util/calls/oneAtATime'
 import { ofName, withoutAccents } from '../../common/util/text/text'
 import type { RegistrationServices } from '../registrationServices'
 import type { AddressLevel } from '../start/settings'
@@ -131,11 +131,16 @@ export class AddressFieldsController {
   }
 
   /** A name that was typed in full counts as picked, if only one place has it and none above was chosen otherwise. */
-  readonly takeTyped = shareCall(async () => {
-    const { typedField: field } = this
+  takeTyped(): Promise<void> {
+    const { typedField } = this
+    this.typedField = undefined
+    return this.lookUp(typedField)
+  }
+
+  /** Whoever waits for the last one has waited for all. */
+  private readonly lookUp = oneAtATime(async (field: string | undefined) => {
     const text = field && this.textOf(field)
     if (!field || !text) return
-    this.typedField = undefined
     const places = this.getAddressDataResults(await this.getAddressEntryList(field, text))
     const [place, ...others] = ofName(places, text, ({ value }) => [value])
     if (place && others.length === 0 && this.textOf(field) === text && this.liesWhereChosen(field, place)) {
