@@ -22,9 +22,11 @@ const center = async (target: Locator) => {
   return [x + width / 2, y + height / 2] as const
 }
 
+type Place = { readonly x: number; readonly y: number }
+
 const HANDS = {
   'the keyboard': {
-    enter: (input: Locator) => input.click(),
+    enter: (input: Locator, position?: Place) => input.click({ position }),
     leave: (input: Locator) => input.press('Tab'),
     twice: async (target: Locator) => {
       await target.focus()
@@ -33,7 +35,7 @@ const HANDS = {
   },
   /** Both taps go to one place, whatever the first has moved there. */
   'a finger': {
-    enter: (input: Locator) => input.tap(),
+    enter: (input: Locator, position?: Place) => input.tap({ position }),
     leave: async (input: Locator) => {
       const page = input.page()
       await page.getByRole('heading').last().tap()
@@ -113,6 +115,11 @@ for (const [name, { enter, leave, twice }] of Object.entries(HANDS))
           await page.keyboard.type(answer)
           await leave(complaint)
         }
+        // A second press puts the caret into the text.
+        await enter(complaint)
+        await enter(complaint, { x: 14, y: 14 })
+        for (const key of ['x', 'Backspace']) await page.keyboard.press(key)
+        await leave(complaint)
         await twice(button(group(page, 'Allergies Known'), 'No'))
       })
 

@@ -41,6 +41,11 @@ const selectWhole = (input: HTMLInputElement) =>
     if (input.selectionStart === input.selectionEnd) input.select()
   })
 
+/** The browser keeps what is selected when a finger comes down on it. */
+const freeCaret = (input: HTMLInputElement) => {
+  if (input === document.activeElement) input.setSelectionRange(input.value.length, input.value.length)
+}
+
 interface OffersProps<T> {
   box: UseComboboxReturnValue<Option<T>>
   options: readonly Option<T>[]
@@ -134,6 +139,10 @@ export function SuggestInput<T>(props: SuggestProps<T>) {
           onChange: event => {
             unchosen.type()
             onText(event.currentTarget.value)
+          },
+          onMouseDown: event => {
+            if (isChosen) freeCaret(event.currentTarget)
+            attributes.onMouseDown?.(event)
           },
           onFocus: event => {
             unchosen.comeBack()
