@@ -7,7 +7,7 @@ import type {
 } from '../records/encounter'
 import { isSameDiagnosis } from './merge/diagnoses'
 import { everyObservation } from './merge/observations/observationContent'
-import { isStanding, standingOrderOf } from './merge/testOrders'
+import { isStanding, standingOrderOf, withdrawingEach } from './merge/testOrders'
 
 /*
  * Two devices with one account may each begin an encounter with a patient before either has sent. From then on both are
@@ -78,12 +78,13 @@ export function saidOfEach(save: EncounterDraft, encounters: Encounters): readon
   const homes = new Homes(encounters)
   return encounters.map((each, at) => {
     const own = observations?.filter(entry => homes.ofObservation(entry) === each) ?? []
+    const tests = orders?.filter(order => homes.ofTest(order).includes(each)) ?? []
     const uuids = new Set(everyObservation(own).map(({ uuid }) => uuid))
     return {
       ...(at === 0 ? save : { patientUuid, encounterUuid: each.encounterUuid }),
       observations: own,
       newObservations: newObservations?.filter(uuid => uuids.has(uuid)),
-      orders: orders?.filter(order => homes.ofTest(order).includes(each)) ?? [],
+      orders: withdrawingEach(each.orders ?? [], tests),
       zanvikDiagnoses: zanvikDiagnoses?.filter(entry => homes.ofDiagnosis(entry) === each) ?? [],
       disposition: homes.ofDisposition() === each ? disposition : undefined,
     }

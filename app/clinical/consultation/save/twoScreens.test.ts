@@ -342,7 +342,7 @@ it.each(platforms)(
     const { accounts, encounters } = device.server.hospital
     const { uuid: patientUuid } = cases.longTerm
     ;(await board('/consultation', ConsultationSummaryController)).onNoteChanged('Rest')
-    orderTest(current().orders, test('Haemoglobin'))
+    for (const name of ['Haemoglobin', 'Creatinine']) orderTest(current().orders, test(name))
     await save()
     const { encounterUuid } = current()
     const prescribed = (drugNonCoded: string) => ({ drugNonCoded, duration: 5, durationUnits: 'Day(s)' })
@@ -355,7 +355,7 @@ it.each(platforms)(
       patientUuid,
       encounterDateTime: device.time.toISOString(),
       observations: [{ ...test('Consultation Note'), value: 'Cough' }],
-      orders: [test('Urea'), test('Haemoglobin')],
+      orders: [test('Urea'), test('Haemoglobin'), test('Creatinine')],
       zanvikDiagnoses: [{ freeTextAnswer: 'Sprain', order: 'PRIMARY', certainty: 'PRESUMED' }],
       disposition: { code: 'HOME' },
       drugOrders: [prescribed('Honey')],
@@ -373,8 +373,10 @@ it.each(platforms)(
       current()
         .orders.map(({ name }) => name)
         .sort(),
-    ).toEqual(['Haemoglobin', 'Urea'])
-    withdrawTest(current().orders, conceptUuid('Haemoglobin'))
+    ).toEqual(['Creatinine', 'Haemoglobin', 'Urea'])
+    for (const name of ['Haemoglobin', 'Creatinine']) withdrawTest(current().orders, conceptUuid(name))
+    // Another window has withdrawn one of them meanwhile, where it was ordered first.
+    await page.encounterService.create({ encounterUuid, patientUuid, orders: [withdrawalOf(test('Creatinine'))] })
     orderTest(current().orders, test('X-Ray Chest'))
     const [sprain] = current().savedDiagnosesFromCurrentEncounter
     Object.assign(sprain as Diagnosis, { certainty: 'CONFIRMED', isDirty: true })

@@ -80,11 +80,14 @@ export const layTestOrder: Lay<TestOrderRecord> = (entries, newer) => {
   return [...entries, ...besideWithdrawn(entries, newer)]
 }
 
-/** Two people may have ordered a test that a screen shows once. Who withdraws it there wants it not done at all. */
+/**
+ * Two people may have ordered a test that a screen shows once. Who withdraws it there wants it not done at all. Each order is
+ * named, so that one which has ended since is left alone.
+ */
 export const withdrawingEach = (stored: Tests, saved: Tests) =>
   saved.flatMap(newer => {
     const standing = newer.action === 'DISCONTINUE' ? stored.filter(isStandingOrderOf(newer)) : []
-    return standing.length < 2 ? [newer] : standing.map(({ uuid }) => ({ ...newer, previousOrderUuid: uuid }))
+    return standing.length ? standing.map(({ uuid }) => ({ ...newer, previousOrderUuid: uuid })) : [newer]
   })
 
 /**
