@@ -81,7 +81,9 @@ export const Autocomplete = observer(function Autocomplete<Item extends Autocomp
   const [items, state] = [found.value ?? [], found.state]
   const mayBeMore = most && items.length >= most
   const isCurrent = asking.current.term.trim().toLowerCase() === text.trim().toLowerCase()
-  const sentence = isCurrent && (state !== 'empty' || strictSelect) ? SENTENCES[state] : undefined
+  // What the device finds by itself is there before anybody could read that it is looked for.
+  const isSilent = (state === 'empty' && !strictSelect) || (state === 'loading' && !asksServer)
+  const sentence = isCurrent && !isSilent ? SENTENCES[state] : undefined
   return (
     <SuggestInput
       {...attributes}
