@@ -13,11 +13,14 @@ const isWhole = (day: string) => day === '' || day >= EARLIEST
 /** In years. */
 const FAR_AHEAD = 10
 
-/** Two digits mean this century, unless that lies far beyond what the field takes: 92 is no year of birth otherwise. */
-function withCentury(day: string, latest: string): string {
+/**
+ * Two digits mean this century, unless that lies far beyond the last day that the field takes, or beyond today where it takes
+ * any: 92 is no year of birth otherwise.
+ */
+function withCentury(day: string, latest: string | number | undefined): string {
   if (!day.startsWith('00')) return day
-  const year = 2000 + Number(day.slice(2, 4))
-  return `${year > Number(latest.slice(0, 4)) + FAR_AHEAD ? 19 : 20}${day.slice(2)}`
+  const last = latest ? Number(String(latest).slice(0, 4)) : new Date().getFullYear()
+  return `${2000 + Number(day.slice(2, 4)) > last + FAR_AHEAD ? 19 : 20}${day.slice(2)}`
 }
 
 /** A date input that holds a day, but not yet a whole one. */
@@ -44,7 +47,7 @@ export function DateField({ value, onChange, onBlur, onKeyDown, ...attributes }:
     onChange?.(isWhole(day) ? day : '', input)
   }
   const settle = (input: HTMLInputElement) => {
-    if (half) input.value = withCentury(half, input.max)
+    if (half) input.value = withCentury(half, attributes.max)
     // The browser tells of no change when a first date is left without its year, nor when that part is erased.
     if (half || input.validity.badInput !== lacksPart) report(input.value, input)
   }

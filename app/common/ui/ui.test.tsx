@@ -329,11 +329,12 @@ test.each([
 })
 
 test.each([
-  ['0092-04-05', '1992-04-05'],
-  ['0027-04-05', '2027-04-05'],
-])('of a day that is past, %s is %s', (typed, meant) => {
+  ['0092-04-05', '2026-12-30', '1992-04-05'],
+  ['0027-04-05', '2026-12-30', '2027-04-05'],
+  ['0045-04-05', undefined, '1945-04-05'],
+])('%s is, in a field up to %s, %s', (typed, max, meant) => {
   const told = vi.fn()
-  render(<Input type="date" aria-label="Birth" max="2026-12-30" value="" onChange={told} />)
+  render(<Input type="date" aria-label="Birth" max={max} value="" onChange={told} />)
   const birth = screen.getByLabelText('Birth')
   fireEvent.change(birth, { target: { value: typed } })
   fireEvent.blur(birth)
