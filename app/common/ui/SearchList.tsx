@@ -3,7 +3,11 @@ import { matching, type Option, optionKey } from './option'
 import { SuggestInput, type SuggestProps } from './SuggestInput'
 import { singlePress } from './singlePress'
 
-type Shared<T> = Omit<SuggestProps<T>, 'text' | 'onText' | 'onChoose' | 'onLeave' | 'chosenIndex' | 'isChosen'>
+interface Shared<T>
+  extends Omit<SuggestProps<T>, 'text' | 'onText' | 'onChoose' | 'onLeave' | 'chosenIndex' | 'isChosen'> {
+  /** What was typed while the options were awaited, and still is. */
+  firstText?: string
+}
 
 interface SearchListProps<T> extends Shared<T> {
   value: Option<T> | null
@@ -18,8 +22,9 @@ interface SearchListProps<T> extends Shared<T> {
  * A long list, in which typing finds the one to choose. When the input is left, the whole name of an option chooses it;
  * any other text goes.
  */
-export function SearchList<T>({ options, value, onChange, onSearch, forgetsValue, ...rest }: SearchListProps<T>) {
-  const [typed, setTyped] = useState<string | null>(null)
+export function SearchList<T>(props: SearchListProps<T>) {
+  const { options, value, onChange, onSearch, forgetsValue, firstText, ...rest } = props
+  const [typed, setTyped] = useState<string | null>(firstText || null)
   const type = (text: string) => {
     setTyped(text)
     onSearch?.(text)
@@ -54,8 +59,6 @@ interface TagListProps<T> extends Shared<T> {
   values: readonly Option<T>[]
   onChange: (values: readonly Option<T>[]) => void
   onSearch?: (text: string) => void
-  /** What was typed while the options were awaited, and still is. */
-  firstText?: string
   /** Says what the button beside a chosen answer does, such as "Remove Fever". */
   removeLabel: (label: string) => string
 }

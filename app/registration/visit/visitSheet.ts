@@ -110,7 +110,7 @@ export class VisitSheet {
 
   /** The one thing to say against a save. All checks run, since each marks its own fields. */
   objection(): string | undefined {
-    if (this.forms.some(({ component }) => component?.awaitsEntry)) return 'FORM_STILL_UPLOADING_KEY'
+    if (this.forms.some(({ component }) => component?.isUploading)) return 'FORM_STILL_UPLOADING_KEY'
     const { allow, errorMessage } = this.services.contextChangeHandler.execute()
     const { takesAllBack } = this
     const incomplete = this.sections.flatMap(({ form }) =>

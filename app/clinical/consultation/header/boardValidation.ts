@@ -52,7 +52,7 @@ export class BoardValidation {
 
   /** What is wrong in a closed form could not be seen: it is opened. */
   private formErrors({ observationForms = [] }: Consultation): string | undefined {
-    if (observationForms.some(({ component }) => component?.awaitsEntry)) return 'FORM_STILL_UPLOADING_KEY'
+    if (observationForms.some(({ component }) => component?.isUploading)) return 'FORM_STILL_UPLOADING_KEY'
     const wrong = observationForms.filter(({ component }) => component?.getValue().errors?.length)
     const shown = wrong.find(({ klass }) => klass === 'active') ?? wrong[0]
     for (const { component } of wrong) component?.showErrors()

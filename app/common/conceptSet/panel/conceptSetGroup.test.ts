@@ -93,7 +93,7 @@ it('the consultation hears of whatever is entered or taken away in the open sect
   expect(heard(() => Object.assign(field(root, 'Tablets a Day'), { value: 3 }))).toBe(false)
 
   panel.watch(await add(form))
-  const { awaitEntry, onControlRemove, onValueChanged, showNotification } = form.component?.getState().form ?? {}
+  const { awaitFile, onControlRemove, onValueChanged, showNotification } = form.component?.getState().form ?? {}
   const key = form.component?.getState().data.children?.[0]?.key ?? ''
   expect([
     heard(() => form.minimizeInnerSections()),
@@ -103,7 +103,7 @@ it('the consultation hears of whatever is entered or taken away in the open sect
     heard(() => enter(form, '81')),
     heard(() => onValueChanged?.(key, { comment: 'after a walk' })),
     heard(() => onControlRemove?.(key)),
-    heard(() => awaitEntry?.()),
+    heard(() => awaitFile?.()),
   ]).toEqual([false, false, false, true, true, true, true, true])
 })
 

@@ -36,8 +36,8 @@ export interface FormSection extends TemplateSection {
   klass: string
   /** There from the moment when the form is first shown. */
   readonly component?: {
-    /** A file or a name is still on its way. */
-    readonly awaitsEntry: boolean
+    /** A chosen file is not at the server yet. */
+    readonly isUploading: boolean
     getValue(): { readonly observations: readonly object[]; readonly errors?: readonly unknown[] }
     /** Opens what hides them. */
     showErrors(): void

@@ -155,11 +155,13 @@ export interface FormAccess {
    * does not take it.
    */
   uploadFile(file: string, fileType: string): Promise<string>
+  /** A file counts as entered as soon as it is chosen, and no save goes without it. Answers what ends that. */
+  awaitFile(): () => void
   /**
-   * A file counts as entered as soon as it is chosen, a name as soon as it is typed, and no save goes without them. Answers
-   * what ends that.
+   * A name that is typed, of the instance of a `key`, while the list in which to look it up is on its way; empty once that
+   * has come. No save goes without it, and whoever draws the control anew finds it there.
    */
-  awaitEntry(): () => void
+  awaitName(key: string, name: string): void
   /** Where the server shows a stored document. */
   documentUrl(value: string): string
 }

@@ -15,7 +15,7 @@ import type { ControlRecord } from '../helpers/ControlRecord'
 import { build } from '../helpers/ControlRecordTreeBuilder'
 import { add, find, getBrothers, liveRecords, remove, update } from '../helpers/ControlRecordTreeMgr'
 import { asObservation } from '../helpers/fieldTypes'
-import { getErrors, hasErrors, NOTE_ALONE } from '../helpers/findings'
+import { getErrors, hasErrors, isLoss } from '../helpers/findings'
 import { isOfForm } from '../helpers/formNamespace'
 import { isTyped } from '../helpers/kinds'
 import { formRequests } from '../helpers/media/FormRequests'
@@ -46,8 +46,8 @@ export interface ContainerProperties extends FormSettings {
   /** The day that is recorded, which the form's scripts take for today. */
   readonly day?: Date | null
   /**
-   * Called for each thing that the person enters, changes or takes away, when the form has taken it in, and when it
-   * begins or ends to wait for the server.
+   * Called for each thing that the person enters, changes or takes away, when the form has taken it in, and when a file
+   * begins or ends its way to the server.
    */
   readonly onEdited?: () => void
 }
@@ -58,7 +58,7 @@ interface FormValue {
   readonly errors?: readonly (readonly FormError[])[]
 }
 
-const ON_ITS_WAY: readonly FormError[] = [{ type: 'error', message: 'uploading' }]
+const STILL_UPLOADING: readonly FormError[] = [{ type: 'error', message: 'uploading' }]
 
 /** What is shown of a form at one moment. */
 interface FormState {
@@ -96,7 +96,7 @@ export class Container {
   private readonly alerts: string[] = []
   private noticeTimer: ReturnType<typeof setTimeout> | undefined
   private readonly listeners = new Set<() => void>()
-  private readonly awaited = new Set<object>()
+  private readonly awaitedFiles = new Set<object>()
   /** The value that is being typed, with the tree before and after its script has run. */
   private entry: { readonly key: string; readonly before: ControlRecord; readonly after: ControlRecord } | undefined
 
@@ -123,19 +123,21 @@ export class Container {
     this.state = { ...this.state, ...this.alertsNotice() }
   }
 
-  /** A chosen file is not at the server yet, or the list in which a typed name is looked up not here. */
-  get awaitsEntry(): boolean {
-    return this.awaited.size > 0
+  /** A chosen file is not at the server yet. */
+  get isUploading(): boolean {
+    return this.awaitedFiles.size > 0
   }
 
   /** What was filled in, ready to be saved, and what is wrong with it. */
   getValue(): FormValue {
     const { data } = this.state
     const observations = observationsBelow(data).map(plainCopy)
-    const errors = this.awaitsEntry ? [ON_ITS_WAY, ...getErrors(data)] : getErrors(data)
-    const losesNote = errors.flat().some(({ message }) => message === NOTE_ALONE)
+    const errors = this.isUploading ? [STILL_UPLOADING, ...getErrors(data)] : getErrors(data)
     const isChecked =
-      this.properties.validateForm || this.awaitsEntry || losesNote || observations.some(({ voided }) => !voided)
+      this.properties.validateForm ||
+      this.isUploading ||
+      errors.flat().some(isLoss) ||
+      observations.some(({ voided }) => !voided)
     return errors.length && isChecked ? { observations, errors } : { observations }
   }
 
@@ -184,7 +186,8 @@ export class Container {
       onControlAdd: this.onControlAdd,
       onControlRemove: this.onControlRemove,
       showNotification: this.showNotification,
-      awaitEntry: this.awaitEntry,
+      awaitFile: this.awaitFile,
+      awaitName: this.awaitName,
       ...formRequests(this.services, patientRecord(this.properties)?.uuid),
     }
   }
@@ -248,13 +251,18 @@ export class Container {
     this.properties.onEdited?.()
   }
 
-  private readonly awaitEntry = (): (() => void) => {
-    const entry = {}
-    this.awaited.add(entry)
+  private readonly awaitFile = (): (() => void) => {
+    const file = {}
+    this.awaitedFiles.add(file)
     this.properties.onEdited?.()
     return () => {
-      if (this.awaited.delete(entry)) this.properties.onEdited?.()
+      if (this.awaitedFiles.delete(file)) this.properties.onEdited?.()
     }
+  }
+
+  private readonly awaitName = (key: string, awaited: string): void => {
+    this.show({ data: update(this.state.data, key, record => record.set('awaited', awaited)) })
+    this.properties.onEdited?.()
   }
 
   private readonly showNotification = (message: string, type: MessageType): void => {

@@ -35,6 +35,8 @@ export class ControlRecord {
   readonly added: boolean = false
   /** The person has given it a value, or taken it away, since the form was opened. */
   readonly edited: boolean = false
+  /** A name that is typed, and can't be chosen yet: the list is on its way. */
+  readonly awaited: string = ''
   /** What a control that is not the library's own has found in the value. */
   readonly errors: readonly FormError[] | undefined = undefined
   /** The saved observations behind it, or an empty one. */

@@ -95,6 +95,7 @@ function copy(template: ControlRecord, formFieldPath: string, keys: Set<string>)
     formFieldPath,
     key: takeKey(formFieldPath, keys),
     value: {},
+    awaited: '',
     errors: undefined,
     added: true,
     edited: false,

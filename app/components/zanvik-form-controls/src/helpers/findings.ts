@@ -19,6 +19,10 @@ const validationsOf = ({ properties, concept }: ControlDefinition) => getValidat
 
 /** The server keeps no note without a value. */
 export const NOTE_ALONE = 'noteAlone'
+export const AWAITED = 'awaited'
+
+/** What a save would lose, and nobody sees any more where the field has been put away. */
+export const isLoss = ({ message }: FormError): boolean => message === NOTE_ALONE || message === AWAITED
 
 const check = (control: ControlDefinition, value: unknown): FormError[] =>
   Validator.getErrors({ validations: validationsOf(control), value })
@@ -81,7 +85,8 @@ export function getFindings(record: ControlRecord): readonly FormError[] {
   // A kind that no host has registered either has no field to fill in, so it must not stop a save.
   const checkKind = checks[kind] ?? (componentStore.getRegisteredComponent(kind) ? check : undefined)
   const findings = errors ?? checkKind?.(control, value.value, record) ?? []
-  return isNoteAlone(record) ? [...findings, { type: 'error', message: NOTE_ALONE }] : findings
+  const loss = record.awaited ? AWAITED : isNoteAlone(record) && NOTE_ALONE
+  return loss ? [...findings, { type: 'error', message: loss }] : findings
 }
 
 export const hasErrors = (record: ControlRecord): boolean => getFindings(record).some(({ type }) => type === 'error')
@@ -95,7 +100,7 @@ export const isHalfTyped = (record: ControlRecord): boolean =>
 /** Nobody can fill in what is disabled or hidden. */
 function errorsThatCount(record: ControlRecord): FormError[] {
   const canBeFilled = record.enabled && !record.hidden
-  const isDue = ({ message }: FormError) => canBeFilled || (message !== mandatory && message !== NOTE_ALONE)
+  const isDue = (finding: FormError) => canBeFilled || (finding.message !== mandatory && !isLoss(finding))
   return getFindings(record).filter(finding => finding.type === 'error' && isDue(finding))
 }
 

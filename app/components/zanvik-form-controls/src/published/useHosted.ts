@@ -67,7 +67,8 @@ export function useHosted(given: Given, record: ControlRecord, tell: Tell): [for
   }
   const form: HostForm = {
     // A host learns of a file with its path.
-    awaitEntry: () => () => {},
+    awaitFile: () => () => {},
+    awaitName: () => {},
     ...requests,
     translate,
     shared: { patientUuid, validateForm },

@@ -1,7 +1,7 @@
 import { asTyped } from '../../../../../common/ui/numbers/typedNumbers'
 import type { ControlDefinition, TranslatedText } from '../../contracts'
 import { HALF_DATE } from '../../helpers/dateTime'
-import { getFindings, INCORRECT_DATE_TIME, NOT_A_NUMBER, NOTE_ALONE } from '../../helpers/findings'
+import { AWAITED, getFindings, INCORRECT_DATE_TIME, NOT_A_NUMBER, NOTE_ALONE } from '../../helpers/findings'
 import type { ControlProps } from '../controlProps'
 import { useForm } from '../formContext'
 import { fill, texts } from '../texts'
@@ -19,6 +19,7 @@ const wordings: Readonly<Record<string, (control: ControlDefinition, value: unkn
   [HALF_DATE]: () => texts.incompleteDate,
   [INCORRECT_DATE_TIME]: () => texts.incompleteDateTime,
   [NOTE_ALONE]: () => texts.noteAlone,
+  [AWAITED]: () => texts.awaited,
   [NOT_A_NUMBER]: ({ concept }) =>
     concept?.properties?.allowDecimal === false ? texts.notAWholeNumber : texts.notANumber,
 }

@@ -19,19 +19,24 @@ export const SelectWrapper = ({ hasErrors, children }: { hasErrors: boolean; chi
  * Many answers, found by typing. Nothing is offered until something is searched, and nothing again after each choice.
  */
 export function AnswerSearch<T>(props: PresentationProps<T>) {
-  const [text, setText] = useState('')
+  const { record, isAwaited } = props
+  // The field may have been put away before the list was there.
+  const [text, setText] = useState(record?.awaited ?? '')
+  const { awaitName } = useForm()
+  const awaited = isAwaited ? text.trim() : ''
+  useEffect(() => {
+    if (record && record.awaited !== awaited) awaitName(record.key, awaited)
+  }, [record, awaited, awaitName])
   const isSearched = text.length >= MINIMUM_INPUT
   const options = isSearched ? matching(props.options, text) : []
-  const { awaitEntry } = useForm()
-  const isAwaited = Boolean(props.isAwaited && text.trim())
-  useEffect(() => (isAwaited ? awaitEntry() : undefined), [isAwaited, awaitEntry])
-  return <Search {...props} options={options} isSearched={isSearched} onSearch={setText} />
+  return <Search {...props} firstText={text} options={options} isSearched={isSearched} onSearch={setText} />
 }
 
 interface SearchProps<T> extends PresentationProps<T> {
   /** What is typed is long enough: the options are what it has found. */
   readonly isSearched: boolean
   readonly onSearch: (text: string) => void
+  readonly firstText?: string
   readonly input?: Pick<ComponentProps<'input'>, 'onFocus'>
 }
 
@@ -39,9 +44,9 @@ export function Search<T>(props: SearchProps<T>) {
   const { chosen, multiSelect, enabled, hasErrors, onValueChange, isSearched, input, ...list } = props
   const { translate } = useSurroundings()
   const removeLabel = useRemoveLabel()
-  const { autoFocus, options, isAwaited, onSearch } = list
+  const { autoFocus, firstText, options, isAwaited, onSearch } = list
   const nothingFound = isAwaited ? undefined : translate(isSearched ? texts.noResults : texts.typeToSearch)
-  const shared = { ...input, autoFocus, options, isAwaited, nothingFound, disabled: !enabled, onSearch }
+  const shared = { ...input, autoFocus, firstText, options, isAwaited, nothingFound, disabled: !enabled, onSearch }
   return (
     <SelectWrapper hasErrors={hasErrors}>
       {multiSelect ? (

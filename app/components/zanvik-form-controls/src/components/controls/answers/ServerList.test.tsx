@@ -1,7 +1,8 @@
-import { act, cleanup, fireEvent, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, expect, it, vi } from 'vitest'
 import { anObs, aSection, saved } from '../../../testForms'
+import { Form } from '../../Form'
 import { showForm } from '../testForm'
 
 afterEach(cleanup)
@@ -53,20 +54,25 @@ it.each(['Enter', 'Tab'])(
   },
 )
 
-it('a list on its way is not called empty, and a whole name that is left by then is chosen when it comes', async () => {
+it('a list on its way is not called empty, and a whole name waits for it, also where its form is put away', async () => {
   let answer = (_: unknown) => {}
   const get = vi.fn().mockReturnValue(new Promise(resolve => (answer = resolve)))
-  const { errors, values } = showForm([aList(1, 'ProviderObsHandler', { style: 'autocomplete' })], { http: { get } })
-  const input = screen.getByRole<HTMLInputElement>('combobox')
-  await userEvent.type(input, 'Maya Negi')
+  const { container, errors, values } = showForm([aList(1, 'ProviderObsHandler', { style: 'autocomplete' })], {
+    http: { get },
+  })
+  const input = () => screen.getByRole<HTMLInputElement>('combobox')
+  await userEvent.type(input(), 'Maya Negi')
   expect(screen.queryByText('No Results Found')).toBeNull()
   await userEvent.tab()
+  cleanup()
   // A save would go without it.
-  expect([values(), input.value, errors()]).toEqual([{}, 'Maya Negi', ['uploading']])
+  expect([values(), errors()]).toEqual([{}, ['awaited']])
+  render(<Form container={container} />)
+  expect([input().value, errors()]).toEqual(['Maya Negi', ['awaited']])
   answer({ data: { results: [{ id: 7, name: 'Maya Negi' }] } })
   await vi.waitFor(() => expect(values()).toEqual({ '1-0': 7 }))
   expect(errors()).toBeUndefined()
-  await userEvent.type(input, 'xx')
+  await userEvent.type(input(), 'xx')
   expect(screen.getByText('No Results Found')).toBeTruthy()
 })
 

@@ -36,7 +36,7 @@ const numberOf = (value: unknown) => Number.parseInt(String(value), 10)
  * the number stands for the name: a blank would read as "nothing entered".
  */
 export function ServerList(props: ServerListProps) {
-  const { url, failure, metadata, value, enabled, hasErrors, onChange } = props
+  const { url, failure, metadata, record, value, enabled, hasErrors, onChange } = props
   const { labelKey = 'name', valueKey = 'id', autofocus } = props
   const { getResults, showNotification, translate } = useForm()
   const [answered, setEntries] = useState<readonly Entry[]>()
@@ -66,6 +66,7 @@ export function ServerList(props: ServerListProps) {
       <Presentation
         options={options}
         isAwaited={isAwaited}
+        record={record}
         chosen={stored < 0 ? [] : options.slice(stored, stored + 1)}
         enabled={enabled}
         hasErrors={hasErrors}

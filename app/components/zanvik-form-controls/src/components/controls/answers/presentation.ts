@@ -18,7 +18,7 @@ export interface PresentationProps<T = unknown> {
   /** The options are still on their way. */
   readonly isAwaited?: boolean
   readonly onValueChange: (chosen: readonly Option<T>[], told?: Told) => void
-  /** The instance that is answered; a list of the server's is shown without. */
+  /** The instance that is answered. */
   readonly record?: ControlRecord
 }
 

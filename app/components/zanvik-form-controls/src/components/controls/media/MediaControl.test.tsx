@@ -38,7 +38,7 @@ describe('a file', () => {
     const post = vi.fn(() => new Promise<never>(resolve => answers.push(resolve as never)))
     const { container, errors, values } = showForm([aPicture(1)], { http: { post } })
     await choose('Control 1', picture)
-    expect([container.awaitsEntry, errors()]).toEqual([true, ['uploading']])
+    expect([container.isUploading, errors()]).toEqual([true, ['uploading']])
     await waitFor(() => expect(answers).toHaveLength(1))
     const isHeld = () => !fireEvent.click(document.body)
     expect(isHeld()).toBe(true)

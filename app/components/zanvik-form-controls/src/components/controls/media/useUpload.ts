@@ -15,7 +15,7 @@ const readAsDataUrl = (file: File) =>
  * leaves everything as it was.
  */
 export function useUpload(onStored: (path: string) => void) {
-  const { awaitEntry, uploadFile, showNotification, translate } = useForm()
+  const { awaitFile, uploadFile, showNotification, translate } = useForm()
   const [loading, setLoading] = useState(false)
   const awaited = useRef<() => void>(undefined)
   const cancel = () => {
@@ -24,7 +24,7 @@ export function useUpload(onStored: (path: string) => void) {
     setLoading(false)
   }
   const upload = async (file: File, fileType: string) => {
-    const own = awaitEntry()
+    const own = awaitFile()
     awaited.current = own
     setLoading(true)
     /** An answer that nobody waits for any more changes nothing. */
