@@ -63,14 +63,16 @@ it.each(
     { platform, visit: 'the visit that this will begin', patient: cases.longTerm, type: 'OPD' },
   ]),
 )(
-  'on $platform templates know the type of $visit before the first save, but not for an earlier day',
+  'on $platform templates know the type of $visit before the first save, also for an earlier day',
   async ({ platform, patient, type }) => {
     const { board, open, page } = await aConsultation({ platform, patient })
-    const typeKnown = async () => (await board(ROUTE, ConceptSetPageController)).catalogue.context
-    expect(await typeKnown()).toMatchObject({ visitType: { name: type } })
-    await open('/default/patient/search')
-    page.retrospectiveEntryService.resetRetrospectiveEntry(DateUtil.addDays(DateUtil.today(), -3))
-    expect(await typeKnown()).toMatchObject({ visitType: undefined })
+    const typeKnown = async (daysAgo: number) => {
+      await open('/default/patient/search')
+      page.retrospectiveEntryService.resetRetrospectiveEntry(DateUtil.subtractDays(DateUtil.today(), daysAgo))
+      const { catalogue } = await board(ROUTE, ConceptSetPageController)
+      return (catalogue.context as { readonly visitType?: { readonly name: string } }).visitType?.name
+    }
+    expect([await typeKnown(0), await typeKnown(3), await typeKnown(5)]).toEqual([type, type, 'OPD'])
   },
 )
 

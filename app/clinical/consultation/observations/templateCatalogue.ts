@@ -4,6 +4,7 @@ import { ConceptSetSection } from '../../../common/conceptSet/sections/conceptSe
 import { ObservationForm } from '../../../common/conceptSet/sections/observationForm'
 import type { ObservationPageSection as Section } from '../../../common/conceptSet/sections/observationPageSection'
 import type { Consultation, TemplateSection } from '../../../common/domain/consultation/consultation'
+import { typeOfNewVisit } from '../../../common/domain/consultation/encounterTransactionMapper'
 import { valuesOf, withoutVoided } from '../../../common/domain/merge/observations/observationContent'
 import { ObservationFilter } from '../../../common/domain/observationFilter'
 import type { PatientDisplayRecord } from '../../../common/domain/patient/patientMapper'
@@ -39,15 +40,19 @@ function sameAs(earlier: TemplateSection | undefined, sections: readonly Section
 }
 
 /**
- * Until its visit is known, an encounter that is not dated back goes by the open one, in which the server saves it, or by
- * the one that its save begins.
+ * Until its visit is known, an encounter goes by the one in which the server will save it: the open one, or that of its day
+ * if it is dated back. Without any it goes by the one that its save begins.
  */
 function visitTypeOf(services: ClinicalServices, { consultation, visitHistory }: BoardInputs) {
   const types = services.configurations.encounterConfig()
   const saved = types.getVisitTypeByUuid(consultation.visitTypeUuid ?? '')
-  if (saved || services.retrospectiveEntryService.getRetrospectiveDate()) return saved
-  const open = visitHistory.visits.find(visit => visit.isActive())
-  const type = open ? open.getVisitType() : services.clinicalAppConfigService.getDefaultVisitType()
+  if (saved) return saved
+  const { clinicalAppConfigService: config, retrospectiveEntryService } = services
+  const entry = retrospectiveEntryService.getRetrospectiveEntry()
+  const visit = visitHistory.visits.find(each => (entry ? each.lastedAt(entry.encounterDate) : each.isActive()))
+  const type = visit
+    ? visit.getVisitType()
+    : typeOfNewVisit(entry, config.getVisitTypeForRetrospectiveEntries(), config.getDefaultVisitType())
   return types.getVisitTypes().find(({ name }) => name === type)
 }
 

@@ -14,7 +14,12 @@ import type { RetrospectiveEntry } from '../retrospectiveEntry'
 import type { Consultation } from './consultation'
 import { SpecimenMapper } from './specimenMapper'
 
-const RETROSPECTIVE_VISIT_TYPE = 'OPD'
+/** The type of the visit that a save begins. */
+export const typeOfNewVisit = (
+  retrospectiveEntry: RetrospectiveEntry | undefined,
+  defaultRetrospectiveVisitType: string | undefined,
+  defaultVisitType: string | undefined,
+): string | undefined => (retrospectiveEntry ? defaultRetrospectiveVisitType || 'OPD' : defaultVisitType)
 
 function newDiagnosis(diagnosis: Diagnosis): DiagnosisRecord {
   const { certainty, codedAnswer, comments, diagnosisStatusConcept, isNonCodedAnswer, order, voided } = diagnosis
@@ -96,7 +101,7 @@ export class EncounterTransactionMapper {
         mdrtbSpecimen: consultation.newlyAddedSpecimens.map(specimen => specimens.mapSpecimenToObservation(specimen)),
       },
       context: { patientProgramUuid },
-      visitType: retrospectiveEntry ? defaultRetrospectiveVisitType || RETROSPECTIVE_VISIT_TYPE : defaultVisitType,
+      visitType: typeOfNewVisit(retrospectiveEntry, defaultRetrospectiveVisitType, defaultVisitType),
       zanvikDiagnoses: diagnosesOf(consultation),
       orders: testOrdersOf(consultation),
       drugOrders: drugOrdersOf(consultation),
