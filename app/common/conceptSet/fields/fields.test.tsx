@@ -122,6 +122,22 @@ it('a number that is erased and typed anew leaves the fields that depend on it, 
   expect(toSave(root)).toBe('')
 })
 
+it('a first number shows at once what follows from it, and clears nothing before the field is left', async () => {
+  const script = `conditions.rules = {
+    'Pulse Data': (_, { Pulse }) => ({ [Pulse < 10 ? 'disable' : 'enable']: ['Temperature Data'] })
+  }`
+  const root = await draw(await aFormPage({ script }), 'Vitals')
+  const [pulse, temperature] = [/^Pulse/, /^Temperature/].map(name => screen.getByRole('textbox', { name }))
+  await userEvent.type(temperature as HTMLElement, '37')
+  await userEvent.type(pulse as HTMLElement, '8')
+  expect([temperature?.matches(':disabled'), toSave(root)]).toEqual([true, expect.stringContaining('Temperature=37')])
+  await userEvent.type(pulse as HTMLElement, '0')
+  expect([temperature?.matches(':disabled'), toSave(root)]).toEqual([false, expect.stringContaining('Temperature=37')])
+  await userEvent.type(pulse as HTMLElement, '{Backspace}')
+  await userEvent.click(document.body)
+  expect(toSave(root)).not.toContain('Temperature')
+})
+
 it('an answer that is searched anew leaves its duration, and the fields that depend on it', async () => {
   const script = `conditions.rules = {
     'Main Worry': (_, values) => ({ [values['Main Worry'] ? 'enable' : 'disable']: ['Daily Work'] })

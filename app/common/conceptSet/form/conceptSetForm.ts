@@ -151,6 +151,12 @@ export class ConceptSetForm {
     })
   }
 
+  /** Shows what follows from a value that is being typed. "20" begins with a 2, so nothing is cleared for it yet. */
+  observationBegun(field: ConceptSetTreeNode, container: ConceptSetTreeNode): void {
+    this.change(() => this.conditions.runForChange(field, container, true))
+    this.observationTyped(field, container)
+  }
+
   /** The rule of the field runs once that is left, or before a save. */
   observationTyped(field: ConceptSetTreeNode, container: ConceptSetTreeNode): void {
     this.tellTyped = () => this.observationUpdated(field, container)

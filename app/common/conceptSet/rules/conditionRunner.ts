@@ -31,6 +31,8 @@ interface Run {
   readonly scope: Scope
   /** The rules that have led here: rules may name each other in a circle. */
   readonly running: readonly string[]
+  /** What is disabled or hidden is not cleared yet. */
+  readonly keepsValues?: boolean
 }
 
 const ENABLED: FieldState = { disabled: false, hide: false, error: undefined }
@@ -57,12 +59,12 @@ function clearFieldValuesOnDisabling(node: ConceptSetTreeNode): void {
   }
 }
 
-function setObservationState(nodes: Scope, state: FieldState): void {
+function setObservationState(nodes: Scope, state: FieldState, keepsValues?: boolean): void {
   for (const node of nodes) {
     Object.assign(node, state)
     // A picture that was voided keeps its value: without one its field would be gone for good.
-    if (state.disabled && !(node.voided && isFile(node))) clearFieldValuesOnDisabling(node)
-    setObservationState(isTable(node) ? node.rows.map(row => row.obsGroup) : fieldsOf(node), state)
+    if (state.disabled && !keepsValues && !(node.voided && isFile(node))) clearFieldValuesOnDisabling(node)
+    setObservationState(isTable(node) ? node.rows.map(row => row.obsGroup) : fieldsOf(node), state, keepsValues)
   }
 }
 
@@ -89,12 +91,13 @@ export class ConditionRunner {
     }
   }
 
-  runForChange(field: ConceptSetTreeNode, container: ConceptSetTreeNode): void {
+  runForChange(field: ConceptSetTreeNode, container: ConceptSetTreeNode, keepsValues?: boolean): void {
     for (const name of this.rulesOf(field))
       this.runFormConditionForObs(true, name, {
         formName: container.concept.name,
         scope: scopeOf(container),
         running: [],
+        keepsValues,
       })
   }
 
@@ -157,7 +160,7 @@ export class ConditionRunner {
     const namesOf = (change: keyof typeof STATES) => [result[change] ?? []].flat()
     if (error) this.services.messagingService.showMessage('error', error)
     const setAll = (names: readonly string[], state: FieldState) =>
-      this.processConditions(run.scope, names, state, placeOfRule(name))
+      this.processConditions(run, names, state, placeOfRule(name))
     if (error || enableCase) setAll([name], { ...ENABLED, error })
     const [group] = run.scope
     if (error && group) {
@@ -171,10 +174,15 @@ export class ConditionRunner {
   }
 
   /** @param place Of the rule that names the fields. */
-  private processConditions(scope: Scope, names: readonly string[], state: FieldState, place: string): void {
+  private processConditions(
+    { scope, keepsValues }: Run,
+    names: readonly string[],
+    state: FieldState,
+    place: string,
+  ): void {
     for (const name of names) {
       const fields = fieldsNamed(scope, name)
-      if (fields.length) setObservationState(fields, state)
+      if (fields.length) setObservationState(fields, state, keepsValues)
       else this.services.messagingService.showMessage('error', `No element found with name : ${name}, in ${place}`)
     }
   }

@@ -13,7 +13,7 @@ export interface ValueProps<Node = SavedNode> {
   handleUpdate: () => void
   /** Lets them know once the field is left. */
   handleTyped: () => void
-  /** Lets them know at once of a first value, which may bring up the next field, and of a correction as it is left. */
+  /** The same, but a first value shows at once what follows from it: that may be the next field. */
   handleEntered: () => void
 }
 
