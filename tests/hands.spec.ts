@@ -22,6 +22,12 @@ const center = async (target: Locator) => {
   return [x + width / 2, y + height / 2] as const
 }
 
+/** Both taps go to one place, whatever the first has moved there. */
+async function tapTwice(target: Locator) {
+  const place = await center(target)
+  for (const _ of [1, 2]) await target.page().touchscreen.tap(...place)
+}
+
 type Place = { readonly x: number; readonly y: number }
 
 const HANDS = {
@@ -32,22 +38,21 @@ const HANDS = {
       await target.focus()
       for (const key of ['Enter', 'Enter']) await target.page().keyboard.press(key)
     },
+    /** Enter would submit the form around the box. */
+    tickTwice: (box: Locator) => box.dblclick(),
   },
-  /** Both taps go to one place, whatever the first has moved there. */
   'a finger': {
     enter: (input: Locator, position?: Place) => input.tap({ position }),
     leave: async (input: Locator) => {
       const page = input.page()
       await page.getByRole('heading').last().tap()
     },
-    twice: async (target: Locator) => {
-      const place = await center(target)
-      for (const _ of [1, 2]) await target.page().touchscreen.tap(...place)
-    },
+    twice: tapTwice,
+    tickTwice: tapTwice,
   },
 }
 
-for (const [name, { enter, leave, twice }] of Object.entries(HANDS))
+for (const [name, { enter, leave, twice, tickTwice }] of Object.entries(HANDS))
   test.describe(`by ${name}`, () => {
     test.use({ hasTouch: name === 'a finger', viewport: { width: 800, height: 1280 } })
 
@@ -135,6 +140,15 @@ for (const [name, { enter, leave, twice }] of Object.entries(HANDS))
         await type(field(page, 'Duration'), '5')
         await twice(button(form(page), 'Add'))
         await expect(newLines(page)).toHaveCount(1)
+        await press(page, 'Change Duration')
+        const drug = newLines(page).getByRole('checkbox')
+        // By its words, and right after it another by the box itself.
+        await tickTwice(page.locator('#new-drug-orders').getByText('All', { exact: true }))
+        await expect(drug).not.toBeChecked()
+        await tickTwice(drug)
+        await expect(drug).toBeChecked()
+        await type(page.locator('.bulk-duration .num'), '14')
+        await press(page, 'Update')
       })
 
       await save(page)
@@ -149,7 +163,7 @@ for (const [name, { enter, leave, twice }] of Object.entries(HANDS))
         ]),
       )
       expect(encounter?.drugOrders).toMatchObject([
-        { drug: { name: 'Atenolol 50 mg Tablet' }, dosingInstructions: { asNeeded: true, dose: 1 }, duration: 5 },
+        { drug: { name: 'Atenolol 50 mg Tablet' }, dosingInstructions: { asNeeded: true, dose: 1 }, duration: 14 },
       ])
       expect(encounter?.providers).toMatchObject([{ name: 'Hema Rawal' }])
     })

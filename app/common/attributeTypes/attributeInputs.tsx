@@ -6,7 +6,7 @@ import { useServices } from '../page/screen'
 import { useTranslate } from '../page/translation'
 import type { Results } from '../records/common'
 import { useFieldLinks } from '../ui/Field'
-import { Input, NumberInput, Select, type TypedNumber } from '../ui/inputs'
+import { Check, Input, NumberInput, Select, type TypedNumber } from '../ui/inputs'
 import { MyAutocomplete } from '../uiHelper/autocomplete/MyAutocomplete'
 import { type FieldValidation, textDemands, validateOn } from '../uiHelper/forms/fieldValidity'
 import { dateConverter } from '../uiHelper/pickers/dateConverter'
@@ -96,20 +96,17 @@ const DateBox = (props: AttributeInputProps) => (
 
 /** Its label is the field's, so that it stands in a row with the other inputs. */
 const CheckBox = ({ attribute, value, onChange, onSettled, disabled }: AttributeInputProps) => (
-  <label className="check">
-    <input
-      {...useFieldLinks()}
-      type="checkbox"
-      // The browser itself would take nothing but a yes, and ask everybody for it.
-      ref={validateOn(!attribute.required || (value ?? '') !== '', useTranslate()('ATTRIBUTE_YES_OR_NO_KEY'))}
-      disabled={disabled}
-      checked={value === true || value === 'true'}
-      onChange={event => {
-        onChange(event.target.checked)
-        onSettled()
-      }}
-    />
-  </label>
+  <Check
+    {...useFieldLinks()}
+    // The browser itself would take nothing but a yes, and ask everybody for it.
+    ref={validateOn(!attribute.required || (value ?? '') !== '', useTranslate()('ATTRIBUTE_YES_OR_NO_KEY'))}
+    disabled={disabled}
+    checked={value === true || value === 'true'}
+    onChange={isSo => {
+      onChange(isSo)
+      onSettled()
+    }}
+  />
 )
 
 interface AnswersProps extends AttributeInputProps {

@@ -38,6 +38,12 @@ function aField(format: string, value?: unknown, props: Partial<AttributeTypesPr
   }
 }
 
+/** By the space bar, of which every press counts. */
+async function tickAndUntick(box: HTMLInputElement) {
+  box.focus()
+  await userEvent.keyboard('  ')
+}
+
 describe("the server's attribute types", () => {
   it('are named, marked and given their pattern', () => {
     const types = [
@@ -131,7 +137,7 @@ describe('the field of an attribute', () => {
     const [attribute] = mapped([{ uuid: 't', name: 'work', format }], ['work'])
     const { input } = aField(format, undefined, { attribute })
     expect(input.validationMessage).toBe('ATTRIBUTE_YES_OR_NO_KEY')
-    await userEvent.dblClick(input)
+    await tickAndUntick(input)
     expect([input.checked, input.checkValidity()]).toEqual([false, true])
     cleanup()
     expect(aField(format, 'false', { attribute }).input.checkValidity()).toBe(true)
@@ -140,7 +146,7 @@ describe('the field of an attribute', () => {
   it('tells an untouched box from an unticked one, and takes a day as it is typed', async () => {
     const box = aField(formats.boolean)
     expect(box.written()).toEqual({ voided: true })
-    await userEvent.dblClick(box.input)
+    await tickAndUntick(box.input)
     expect(box.written()).toEqual({ value: 'false' })
     cleanup()
     const day = aField(formats.programDate)

@@ -5,6 +5,7 @@ import { useFieldLinks } from './Field'
 import { NumberField } from './numbers/NumberField'
 import { isUnreadable } from './numbers/typedNumbers'
 import { type Option, optionKey } from './option'
+import { isSecond } from './singlePress'
 
 type Native<Tag extends 'input' | 'textarea' | 'select'> = Omit<ComponentProps<Tag>, 'value' | 'onChange'>
 
@@ -107,15 +108,21 @@ export function Select<T>({ options, value, onChange, empty, className, ...attri
 interface CheckProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'checked'> {
   checked: boolean
   onChange: (checked: boolean) => void
-  children: ReactNode
+  children?: ReactNode
 }
 
-/** One thing that is so or not, with its words beside it. */
+/** One thing that is so or not, with its words beside it unless a field around it has them. */
 export function Check({ checked, onChange, children, className, ...attributes }: CheckProps) {
   return (
     <label className={classNames('check', className)}>
-      <input {...attributes} type="checkbox" checked={checked} onChange={event => onChange(event.target.checked)} />
-      <span>{children}</span>
+      <input
+        {...attributes}
+        type="checkbox"
+        checked={checked}
+        // React hears of the press itself, and shows again what holds when nothing comes of it.
+        onChange={({ nativeEvent, target }) => isSecond(nativeEvent as MouseEvent) || onChange(target.checked)}
+      />
+      {children && <span>{children}</span>}
     </label>
   )
 }

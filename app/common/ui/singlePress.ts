@@ -14,18 +14,28 @@ let [last, before]: (Heard | undefined)[] = []
 window.addEventListener(
   'click',
   press => {
+    // A press on a field's words comes again, as one of the field.
+    const { control } = (press.target as Element).closest?.('label') ?? {}
+    if (control && control !== press.target) return
     before = last
     last = { press, at: new Event('now').timeStamp }
   },
   { capture: true },
 )
 
-/** Between the presses of a double one nobody types or chooses anything. */
-window.addEventListener('input', () => (last = undefined), { capture: true })
+/** Between the presses of a double one nobody types or chooses anything. The tick of a box is the press itself. */
+window.addEventListener(
+  'input',
+  ({ target }) => {
+    if ((target as HTMLInputElement).type !== 'checkbox') last = undefined
+  },
+  { capture: true },
+)
 
 const isSoon = ({ timeStamp }: MouseEvent) => before !== undefined && timeStamp - before.at < SOON
 
-function isSecond(press: MouseEvent): boolean {
+/** Whether a press by mouse or finger is the second of a double one, wherever the first has moved things. */
+export function isSecond(press: MouseEvent): boolean {
   const isFromKeyboard = press.detail === 0
   if (!before || isFromKeyboard) return false
   const { clientX, clientY } = before.press
