@@ -66,7 +66,11 @@ export function ConsultationButtons({ accessKey, onOpen, onOpenBeside }: Consult
         {translate('CONSULTATION_TAB_KEY')}
       </Button>
       {onOpenBeside && (
-        <IconButton icon="fa-external-link" label={translate('OPEN_IN_NEW_WINDOW_KEY')} onClick={onOpenBeside} />
+        <IconButton
+          icon="fa-external-link"
+          label={translate('OPEN_IN_NEW_WINDOW_KEY')}
+          onClick={singlePress(onOpenBeside)}
+        />
       )}
     </>
   )
