@@ -974,9 +974,13 @@ describe.each(platforms)('prescribing on %s', platform => {
       ])
     })
 
-    it.each([0, 1])(
-      'gives no prescription again that she has stopped, when its answer was lost and the doctor has moved it by %s day(s)',
-      async days => {
+    it.each([
+      [0, 2],
+      [1, 1],
+      [1, 2],
+    ])(
+      'gives no prescription again that she has stopped, when its answer was lost and the doctor gives from day %s on %s tablet(s)',
+      async (days, dose) => {
         await doctor.add('"Tea"')
         await doctor.save()
         doctor.device.server.faults.add({ request: 'POST *zanvikencounter', cut: true, times: 1, afterStoring: true })
@@ -984,14 +988,16 @@ describe.each(platforms)('prescribing on %s', platform => {
         colleague(stops, { savedOrder: ordersAt(doctor.device.server, PATIENT).find(order => nameOf(order) === 'Tea') })
         const { actions, entry } = doctor.board
         actions.revise(doctor.saved('Tea'))
-        entry.form.setNumber('dose', 2)
+        entry.form.setNumber('dose', dose)
         if (days) entry.form.startOn(DateUtil.addDays(DateUtil.today(), days))
         entry.add()
         expect([await doctor.save(), doctor.errors]).toEqual([true, []])
         for (let run = 0; run < 3; run++) expect(await doctor.device.synchronise()).toBe('failed')
         expect(runningAtServer()).not.toContain('Tea')
         await doctor.reload()
-        await withdraw('Tea')
+        // The dose of today takes the one of tomorrow along.
+        const [first] = doctor.recent.filter(line => line.isNotSent).sort(byStart)
+        await doctor.board.actions.discontinue(first as Line)
         expect([await doctor.save(), doctor.errors]).toEqual([true, []])
         await expectAtServer('DISCONTINUE Tea', 'NEW Tea: 1 Tablet(s) Twice a day for 5 Day(s) (ended)')
       },

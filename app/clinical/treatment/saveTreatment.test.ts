@@ -82,23 +82,29 @@ describe.each(['online', 'chrome-app'] as const)('what is saved on %s', platform
     expect(taken.map(line => line.effectiveStopDate)).toEqual([DateUtil.subtractSeconds(tomorrow, 1)])
   })
 
-  it('is a dose of today until another one begins, which the same consultation has set for a later day', async () => {
-    const later = DateUtil.addDays(DateUtil.today(), 5)
-    doctor.revise('Metformin', 2)
-    await doctor.save()
-    vi.setSystemTime(minute(1))
-    doctor.board.actions.revise(doctor.saved('Metformin'))
-    doctor.board.entry.form.startOn(later)
-    doctor.board.entry.form.setNumber('dose', 3)
-    doctor.board.entry.add()
-    await savedOf('Metformin')
-    await doctor.open()
-    const taken = doctor.board.tab.saved.filter(line => namesOf([line])[0] === 'Metformin')
-    expect(taken.map(line => [line.uniformDosingType.dose, line.effectiveStopDate]).sort()).toEqual([
-      [2, DateUtil.subtractSeconds(later, 1)],
-      [3, DateUtil.subtractSeconds(DateUtil.addDays(later, 30), 1)],
-    ])
-  })
+  it.each([
+    ['a new drug', 'Cetirizine', () => doctor.add('Cetirizine', { dose: 2, days: 30 })],
+    ['a revised one', 'Metformin', () => doctor.revise('Metformin', 2)],
+  ])(
+    'is the dose of %s until another one begins, which the same consultation has set for a later day',
+    async (_, name, prescribe) => {
+      const later = DateUtil.addDays(DateUtil.today(), 5)
+      await prescribe()
+      await doctor.save()
+      vi.setSystemTime(minute(1))
+      doctor.board.actions.revise(doctor.saved(name))
+      doctor.board.entry.form.startOn(later)
+      doctor.board.entry.form.setNumber('dose', 3)
+      doctor.board.entry.add()
+      await savedOf(name)
+      await doctor.open()
+      const taken = doctor.board.tab.saved.filter(line => namesOf([line])[0] === name)
+      expect(taken.map(line => [line.uniformDosingType.dose, line.effectiveStopDate]).sort()).toEqual([
+        [2, DateUtil.subtractSeconds(later, 1)],
+        [3, DateUtil.subtractSeconds(DateUtil.addDays(later, 30), 1)],
+      ])
+    },
+  )
 
   it('is an order that lasts longer, and the next one put off by hand', async () => {
     const metformin = () => doctor.board.tab.saved.filter(line => namesOf([line])[0] === 'Metformin')

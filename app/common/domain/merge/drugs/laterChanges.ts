@@ -1,7 +1,7 @@
 import type { DrugOrderRecord } from '../../../records/encounter'
 import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
 import { generateUuid } from '../../../util/uuid'
-import { withStop } from '../../orders/drugs/administration'
+import { giveSameDose, withStop } from '../../orders/drugs/administration'
 import { dateOf, lastSecondBefore, overAfter } from '../../orders/drugs/drugTimes'
 import { afterItsOrder, changedBy, isStop, replacementOf } from './drugOrderChanges'
 
@@ -31,8 +31,8 @@ function shortened(order: DrugOrderRecord, until: Date, change: DrugOrderRecord,
 /**
  * The server ends an order as soon as it hears of its revision, also when that starts on a later day, and takes no stop
  * for a later day. So that the patient is never without the drug in between, the order goes on until then as one of its
- * own, and a revision follows it. What was prescribed today in the same encounter is corrected instead. `running` are the
- * orders as they were loaded, and `day` is the hospital's name of that unit.
+ * own, and a revision follows it. A drug that the same encounter has prescribed today, and that begins later with the same
+ * dose, is corrected instead. `running` are the orders as they were loaded, and `day` is the hospital's name of that unit.
  */
 export function withTimeBefore(
   orders: readonly DrugOrderRecord[],
@@ -42,8 +42,9 @@ export function withTimeBefore(
 ): DrugOrderRecord[] {
   const now = DateUtil.now()
   // The revision of today has ended a drug that the patient went on with.
-  const isCorrection = (order: DrugOrderRecord) =>
+  const isCorrection = (order: DrugOrderRecord, next: DrugOrderRecord) =>
     !changedBy(order) &&
+    giveSameDose(order, next) &&
     order.encounterUuid === encounterUuid &&
     DateUtil.isSameDate(order.effectiveStartDate as DateValue, now)
   return orders.flatMap(entry => {
@@ -63,10 +64,10 @@ export function withTimeBefore(
       return [isStop(order) ? { ...order, dateActivated: now, scheduledDate: now, dateStopped: now } : order]
     // It ends by itself before.
     if (isStop(order)) return end && end <= from ? [] : [shortened(earlier, from, order, day)]
-    if (isCorrection(earlier)) return [order]
+    if (isCorrection(earlier, order)) return [order]
     if (end && end < from) return [next]
     const until = shortened(earlier, from, order, day)
-    // Whoever ends the drug before that day ends it for good.
-    return [until, { ...next, follows: until.localUuid }]
+    // Whoever ends the drug before that day ends it for good. What replaces an unsent order goes by the name of that.
+    return [until, { ...next, follows: (until.replaces ?? until).localUuid }]
   })
 }
