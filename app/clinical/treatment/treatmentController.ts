@@ -60,7 +60,10 @@ export class TreatmentController {
     }
     if (this.entry.unaddedDrugOrders()) return refused('MEDICATION_NOT_ADDED_KEY')
     // Its set could not be added.
-    if (this.orderSets.isDateHalfTyped) return { allow: false }
+    if (this.orderSets.isDateHalfTyped) {
+      this.orderSets.isOpen = true
+      return { allow: false }
+    }
     if (this.newOrders.isBulkBegun) return refused('MEDICATION_NOT_UPDATED_KEY')
     const fault = faultIn(own, consultation)
     if (fault) return refused(fault)

@@ -102,12 +102,16 @@ const Conflicts = observer(({ orderSets }: Props) => {
 
 export const OrderSets = observer(({ orderSets }: Props) => {
   const translate = useTranslate()
-  const [isOpen, setOpen] = useState(true)
-  const { failure, isLocked } = orderSets
+  const { failure, isLocked, isOpen } = orderSets
   const { date, searchQuery } = orderSets.tab.bucket.newOrderSet
   return (
     <>
-      <FoldingCard flush title={translate('MEDICATION_ADD_ORDERSET_FORM_TITLE')} isOpen={isOpen} onToggle={setOpen}>
+      <FoldingCard
+        flush
+        title={translate('MEDICATION_ADD_ORDERSET_FORM_TITLE')}
+        isOpen={isOpen}
+        onToggle={() => orderSets.toggle()}
+      >
         <div className="in stack">
           <div className="entry-row">
             <Field label={translate('MEDICATION_SEARCH_KEY')}>

@@ -15,6 +15,7 @@ export class OrderSetsController {
   /** Absent while the text is too short. Each text has its own, so a late answer reaches nobody. */
   search: Load<readonly OrderSetRecord[]> | undefined = undefined
   isAdding = false
+  isOpen = true
   /** The set waits for it: without a date it would start today. */
   isDateHalfTyped = false
   /** Why the last Add has added nothing. */
@@ -44,6 +45,10 @@ export class OrderSetsController {
   /** A tab holds one set at a time. */
   get isLocked(): boolean {
     return this.isAdding || Boolean(this.tab.bucket.newOrderSet.uuid)
+  }
+
+  toggle(): void {
+    this.isOpen = !this.isOpen
   }
 
   type(text: string): void {
