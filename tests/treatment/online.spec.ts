@@ -7,6 +7,7 @@ import { button, press } from '../roles'
 import { expect, type Sandbox, test } from '../sandbox'
 import { newDrugOrders } from './records'
 import {
+  acceptDrug,
   addFreeText,
   chooseDrug,
   field,
@@ -46,6 +47,16 @@ test('new drugs on two tabs reach the server and the paper as the screen has the
     for (const [label, text] of Object.entries(typed)) await field(page, label).fill(text)
     await press(form(page), 'Clear')
     for (const label of Object.keys(typed)) await expect(field(page, label)).toHaveValue('')
+  })
+
+  await test.step('a drug that is accepted before its list has come is the one on the list, with the units entered meanwhile', async () => {
+    const goOn = sandbox.server.faults.hold('*/drug')
+    await acceptDrug(page, 'Cetirizine 10 mg Tablet')
+    await page.locator('#treatment-doseUnits').selectOption('Capsule(s)')
+    goOn()
+    await expect(field(page, 'Drug Name')).toHaveValue('Cetirizine 10 mg Tablet (Tablet)')
+    await expect(form(page).locator('option:checked')).toContainText(['Capsule(s)', 'Oral'])
+    await press(form(page), 'Clear')
   })
 
   await test.step('a form that is half filled holds the doctor', async () => {

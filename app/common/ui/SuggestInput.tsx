@@ -88,6 +88,7 @@ export function SuggestInput<T>(props: SuggestProps<T>) {
     onChoose,
     onLeave,
     isAwaited,
+    mayStay,
     chosenIndex = 0,
     isChosen,
     minimumLength = 0,
@@ -103,7 +104,7 @@ export function SuggestInput<T>(props: SuggestProps<T>) {
   const [meant] = text && !chosenIndex ? allNamed(offered, text) : []
   const first = meant ? offered.indexOf(meant) : chosenIndex
   const links = useFieldLinks()
-  const unchosen = useUnchosen({ text, options, isAwaited, onLeave })
+  const unchosen = useUnchosen({ text, options, isAwaited, onLeave, mayStay })
   const box = useCombobox<Option<T>>({
     items: [...offered],
     inputValue: text,

@@ -11,10 +11,12 @@ export interface Typed<T> {
   isAwaited?: boolean
   /** Told when the input is left with a text that was not chosen: the one option of which it is the whole name. */
   onLeave?: (meant: Option<T> | undefined) => void
+  /** Enter goes on also with a text that names nothing. */
+  mayStay?: boolean
 }
 
 /** What becomes of a text that is typed and not chosen: its input is left, or Enter is pressed with nothing marked. */
-export function useUnchosen<T>({ text, options, isAwaited, onLeave }: Typed<T>) {
+export function useUnchosen<T>({ text, options, isAwaited, onLeave, mayStay }: Typed<T>) {
   const state = useRef<'settled' | 'typed' | 'left'>(text && isAwaited ? 'left' : 'settled')
   const settle = (meant = named(options, text)) => {
     state.current = 'settled'
@@ -44,7 +46,7 @@ export function useUnchosen<T>({ text, options, isAwaited, onLeave }: Typed<T>) 
       if (isAwaited || !onLeave) return Boolean(isAwaited)
       const meant = named(options, text)
       if (meant) settle(meant)
-      return !meant
+      return !meant && !mayStay
     },
   }
 }

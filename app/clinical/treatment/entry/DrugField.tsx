@@ -53,17 +53,17 @@ const Search = observer(({ entry, className, placeholder }: ControlProps) => {
       <Autocomplete
         {...{ className, placeholder }}
         strictSelect
-        // A choice fills in units and route. What has been entered there by then is not replaced unseen.
-        keepsText={Boolean(line.isNonCodedDrug || line.doseUnits || line.route)}
         most={mostFound.records}
         disabled={line.isBeingEdited}
         maxLength={255}
         text={line.getDisplayName() ?? ''}
         isChosen={Boolean(line.drug)}
+        mayStay={line.isNonCodedDrug}
         onText={text => form.typeName(text)}
         asksServer
         search={term => entry.getDrugs(term)}
         onChoose={item => form.onSelect(item)}
+        onMeant={item => form.recognize(item)}
       />
       {form.config.allowNonCodedDrugs() && (
         <Button

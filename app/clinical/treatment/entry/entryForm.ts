@@ -14,6 +14,8 @@ export class EntryForm {
   private unreadable: Readonly<Partial<Record<EntryField, string>>> = {}
   /** Something has been entered since the line came into the form. */
   private isChanged = false
+  /** What stood there when the name was typed. */
+  private besideName: Partial<Pick<Line, 'doseUnits' | 'route'>> = {}
 
   constructor(
     readonly line: Line,
@@ -70,7 +72,9 @@ export class EntryForm {
   }
 
   typeName(text: string): void {
-    this.line.changeDrug(undefined)
+    const { line } = this
+    line.changeDrug(undefined)
+    this.besideName = { doseUnits: line.doseUnits, route: line.route }
     this.recalculate({ drugNameDisplay: text, concept: undefined })
   }
 
@@ -78,6 +82,14 @@ export class EntryForm {
     this.change({ drugNameDisplay: value, isNonCodedDrug: false, drugNonCoded: undefined, concept: undefined })
     this.line.changeDrug({ name: drug.name, form: drug.dosageForm?.display, uuid: drug.uuid })
     this.line.calculateQuantityAndUnit()
+  }
+
+  /** The typed name is that of a drug. Its list may have come late: units and route that were entered meanwhile stay. */
+  recognize(item: DrugItem): void {
+    const [{ doseUnits, route }, before] = [this.line, this.besideName]
+    this.onSelect(item)
+    if (doseUnits !== before.doseUnits) this.setDoseUnits(doseUnits)
+    if (route !== before.route) this.set('route', route)
   }
 
   /** Takes the typed name as that of a drug which is not coded; a second press takes that back. */

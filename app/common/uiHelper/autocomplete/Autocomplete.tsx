@@ -18,13 +18,15 @@ export interface AutocompleteItem {
 }
 
 export type InputAttributes = Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'onSelect'> &
-  Pick<SuggestProps<unknown>, 'isChosen'>
+  Pick<SuggestProps<unknown>, 'isChosen' | 'mayStay'>
 
 interface AutocompleteProps<Item> extends InputAttributes {
   text: string
   onText: (text: string) => void
   search: (term: string, input: HTMLInputElement | null) => Promise<readonly Item[]>
   onChoose: (item: Item) => void
+  /** In the place of `onChoose`, when the input is left with the whole name of a suggestion. The list may come late. */
+  onMeant?: (item: Item) => void
   blurOnSelect?: boolean
   /** Only what is on offer will do, so that it matters when nothing is. */
   strictSelect?: boolean
@@ -56,7 +58,7 @@ export const Autocomplete = observer(function Autocomplete<Item extends Autocomp
   props: AutocompleteProps<Item>,
 ) {
   const { text, onText, search, onChoose, blurOnSelect, strictSelect, most, minLength, ...others } = props
-  const { asksServer, keepsText, ref, ...attributes } = others
+  const { asksServer, keepsText, onMeant = onChoose, ref, ...attributes } = others
   const translate = useTranslate()
   const input = useRef<HTMLInputElement>(null)
   useImperativeHandle(ref, () => input.current as HTMLInputElement)
@@ -99,7 +101,7 @@ export const Autocomplete = observer(function Autocomplete<Item extends Autocomp
         onChoose(item)
         if (blurOnSelect) input.current?.blur()
       }}
-      onLeave={keepsText ? undefined : meant => meant && onChoose(meant.value)}
+      onLeave={keepsText ? undefined : meant => meant && onMeant(meant.value)}
     />
   )
 })
