@@ -71,7 +71,13 @@ const DayField = observer(({ controller }: Parts) => {
 const DefaultDataPopUp = observer(({ controller }: Parts) => {
   const translate = useTranslate()
   const ok = (
-    <Button kind="main" onClick={() => void controller.windowReload()}>
+    <Button
+      kind="main"
+      onClick={() => void controller.windowReload()}
+      onBlur={() => {
+        controller.isPressed = false
+      }}
+    >
       {translate('MESSAGE_DIALOG_OPTION_OKAY')}
     </Button>
   )

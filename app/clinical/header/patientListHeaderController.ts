@@ -27,6 +27,8 @@ export class PatientListHeaderController {
   selectedProvider: ActedFor = {}
   /** "OK" was pressed with something wrong. */
   isRefused = false
+  /** "OK" was pressed, and not left since: a name that is found only now goes through. */
+  isPressed = false
   date = ''
   /** The field shows part of a day, of which `date` knows nothing. */
   isDateHalfTyped = false
@@ -77,6 +79,7 @@ export class PatientListHeaderController {
     this.encounterProvider = this.selectedProvider.value ?? ''
     this.selectedLocationUuid = this.location()?.uuid ?? null
     this.isRefused = false
+    this.isPressed = false
     this.isOpen = true
     void this.locations.run()
   }
@@ -99,6 +102,7 @@ export class PatientListHeaderController {
   providerSelected({ value = '', uuid }: ActedFor): void {
     this.selectedProvider = { value, uuid }
     this.encounterProvider = value
+    if (this.isPressed) void this.windowReload()
   }
 
   /** What is left of a name that was picked is nobody's, and goes. What is typed or pasted over it is another. */
@@ -111,6 +115,7 @@ export class PatientListHeaderController {
 
   /** Every screen starts again in the new context. */
   async windowReload(): Promise<void> {
+    this.isPressed = true
     this.isRefused = this.isDateWrong || this.isProviderUnknown
     if (this.isRefused) return
     this.closePopUp()
