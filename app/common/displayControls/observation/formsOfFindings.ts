@@ -58,10 +58,12 @@ export class FormsOfFindings {
     const named = arranged.then(() => this.readLists(records))
     if (this.services.session.isBeingPrinted) await arranged
     await Promise.race([named, pause(PATIENCE)])
-    this.isAwaited = false
   }
 
-  /** The records with names in the place of such numbers. A number whose list can't be had says what it is. */
+  /**
+   * The records with names in the place of such numbers. A number whose list can't be had says what it is, and so it does
+   * on paper, where nothing comes later.
+   */
   named(records: Records): Records {
     return records.map(record => {
       const { groupMembers = [] } = record
@@ -73,8 +75,9 @@ export class FormsOfFindings {
   private nameOf(record: ObservationRecord): string {
     const entries = this.lists.get(this.addressOf(record) ?? '')
     const name = entries?.find(({ id }) => id === Number(record.value))?.name
-    const unnamed = () => this.services.$zanvikTranslate.translate('FORM_UNNAMED_ENTRY')
-    return name ?? (this.isAwaited ? '…' : unnamed().replace('{number}', String(record.value)))
+    const { $zanvikTranslate, session } = this.services
+    const unnamed = () => $zanvikTranslate.translate('FORM_UNNAMED_ENTRY').replace('{number}', String(record.value))
+    return name ?? (this.isAwaited && !session.isBeingPrinted ? '…' : unnamed())
   }
 
   private addressOf({ formFieldPath }: ObservationRecord): string | undefined {
@@ -100,5 +103,6 @@ export class FormsOfFindings {
         if (entries) this.lists = new Map([...this.lists, [address, entries]])
       }),
     )
+    this.isAwaited = false
   }
 }
