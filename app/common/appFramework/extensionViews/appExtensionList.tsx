@@ -1,5 +1,5 @@
-import type { UIRouter } from '@uirouter/core'
 import type { MouseEvent } from 'react'
+import type { Navigation } from '../../page/routing/navigation'
 import { widget } from '../../page/screen'
 import { Icon } from '../../ui/Icon'
 import type { AppService } from '../appService'
@@ -28,7 +28,7 @@ interface Inputs {
 
 interface Services {
   readonly appService: Pick<AppService, 'getAppDescriptor'>
-  readonly router: UIRouter
+  readonly navigation: Pick<Navigation, 'follow'>
 }
 
 class AppExtensionListController {
@@ -56,7 +56,7 @@ class AppExtensionListController {
     }
     const click: ExtensionClick = { src, target, params: this.params, preventDefault }
     if (typeof hook === 'function') hook(click)
-    if (!isPrevented) this.services.router.urlService.url(target)
+    if (!isPrevented) this.services.navigation.follow(`#${target}`)
   }
 }
 

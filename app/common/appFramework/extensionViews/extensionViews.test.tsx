@@ -40,28 +40,28 @@ descriptor.setExtensions({
 })
 
 it('lists the extensions of a point, and lets the template decide where a press leads', () => {
-  const url = vi.fn()
+  const follow = vi.fn()
   const clicked = vi.fn((_: ExtensionClick) => {})
   draw(
     <AppExtensionList extnPointId="links" showLabel="yes" contextModel={{ uuid: 'p1' }} onExtensionClick={clicked} />,
     {
       appService: { getAppDescriptor: () => descriptor },
-      router: { urlService: { url } },
+      navigation: { follow },
     },
   )
   fireEvent.click(page.getByText('Chart'))
-  expect(url).toHaveBeenCalledExactlyOnceWith('/patient/p1/chart')
+  expect(follow).toHaveBeenCalledExactlyOnceWith('#/patient/p1/chart')
   clicked.mockImplementation(click => click.preventDefault())
   fireEvent.click(page.getByText('Chart'))
   expect(clicked).toHaveBeenLastCalledWith(
     expect.objectContaining({ target: '/patient/p1/chart', params: { uuid: 'p1' } }),
   )
-  expect(url).toHaveBeenCalledOnce()
+  expect(follow).toHaveBeenCalledOnce()
 })
 
 it('offers both to configured markup', () => {
   const markup = new Markup({ http: { get: vi.fn() } })
-  const url = vi.fn()
+  const follow = vi.fn()
   registerExtensionMarkup(markup)
   const list = 'extn-point-id="links" context-model="patient" on-extension-click="open(patient)"'
   const template = `<p show-if-privilege="{{ beds }}">Beds</p><p show-if-privilege="app:billing">Bills</p>
@@ -73,11 +73,11 @@ it('offers both to configured markup', () => {
       markup,
       session: { currentUser: user },
       appService: { getAppDescriptor: () => descriptor },
-      router: { urlService: { url } },
+      navigation: { follow },
     },
   )
   fireEvent.click(page.getByText('Chart'))
-  expect(url).toHaveBeenCalledExactlyOnceWith('/patient/p1/chart')
+  expect(follow).toHaveBeenCalledExactlyOnceWith('#/patient/p1/chart')
   expect(page.getByText('Chart').querySelector('.fa.fa-chart')).toBeTruthy()
   expect(container.textContent.replace(/\s+/g, ' ').trim()).toBe('Beds Chart')
   expect([...container.querySelectorAll('a')].map(link => [link.getAttribute('href'), !!link.closest('nav')])).toEqual([
