@@ -180,7 +180,7 @@ describe('online', () => {
   it('finds a name that was copied out of two cells', async () => {
     const { begin } = await aList('online')
     const { find, names } = begin()
-    await find('Dambar\tKhatri')
+    await find('\u202aDambar\tKhatri\u202c')
     expect(names()).toEqual(['Dambar Khatri'])
   })
 

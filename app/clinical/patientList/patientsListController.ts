@@ -8,6 +8,7 @@ import { known } from '../../common/util/calls/notOnDevice'
 import { pause } from '../../common/util/calls/pause'
 import { diagnosticLog } from '../../common/util/diagnosticLog'
 import { placeOf } from '../../common/util/settingPlaces'
+import { withoutBlanks } from '../../common/util/text/text'
 import type { ClinicalServices } from '../clinicalServices'
 import { getPrintableHeadings } from './headings'
 import { type ListedPatient, Search, type SearchType, searchTypeOf, tabKey } from './search'
@@ -101,8 +102,8 @@ export class PatientsListController {
   /** The search's one hit opens at once. */
   async searchPatients(): Promise<void> {
     const { search } = this
-    // Two cells of a table come with a tab between them, at which the server parts no words.
-    const text = search.searchParameter.trim().replace(/\s+/g, ' ')
+    // At the tab between two cells of a table the server parts no words, and marks that nobody sees are letters to it.
+    const text = withoutBlanks(search.searchParameter)
     if (!text) return
     search.updatePatientList([])
     this.searched = text
