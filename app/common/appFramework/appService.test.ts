@@ -112,6 +112,21 @@ describe('the clinical page', () => {
     expect(messagingService.messages.error).toEqual([])
   })
 
+  it('goes on by the files that it has read before while the server hangs', async () => {
+    const { appService } = await device.logIn('doctor', 'Doctor123')
+    const open = () => appService.initApp('clinical', undefined, 'default', ['visit'])
+    device.server.faults.add({ request: configPath('visit.json'), status: 404, times: 1 })
+    await open()
+    const answerAll = device.server.faults.hold('*_config/*')
+    const descriptor = await open()
+    expect([descriptor.getConfigValue('program'), descriptor.getConfigForPage('visit')]).toEqual([
+      expect.anything(),
+      {},
+    ])
+    answerAll()
+    expect((await open()).getConfigForPage('visit')).toHaveProperty('general.sections')
+  })
+
   it('says which page file is wrong, and stays closed', async () => {
     const { appService, messagingService } = await device.logIn('doctor', 'Doctor123')
     answer(configPath('visit.json'), '{"general": ')

@@ -2,6 +2,7 @@ import { failureStatus, NO_ANSWER, type RequestOptions } from '../page/http/http
 import type { MessagingService } from '../page/messages/messages'
 import type { Envelope } from '../records/common'
 import { BrokenFile, recordIn } from '../util/brokenFile'
+import { pause } from '../util/calls/pause'
 import type { Constants } from '../util/constants/constants'
 
 export type ConfigContent = Readonly<Record<string, unknown>>
@@ -30,9 +31,14 @@ class MissingFile extends Error {
   override readonly name = 'MissingFile'
 }
 
+/** Milliseconds that a file may take which the page has read before: a weak network often neither answers nor refuses. */
+const PATIENCE = 3000
+
 const isMissing = (failure: unknown) => failure instanceof MissingFile || failureStatus(failure) === 404
 
 export class ConfigFiles {
+  private readonly lastRead = new Map<string, ConfigFile | null>()
+
   constructor(
     private readonly services: Services,
     private readonly options: RequestOptions = {},
@@ -61,8 +67,16 @@ export class ConfigFiles {
     }
   }
 
-  /** Nothing when the file is missing. */
+  /** Nothing when the file is missing. Without an answer in time it is as it was when the page has last read it. */
   async find(path: string, contextPath: string): Promise<ConfigFile | null> {
+    const asked = this.readIfThere(path, contextPath)
+    const last = this.lastRead.get(path)
+    const file = await (last === undefined ? asked : Promise.race([asked, pause(PATIENCE).then(() => last)]))
+    this.lastRead.set(path, file)
+    return file
+  }
+
+  private async readIfThere(path: string, contextPath: string): Promise<ConfigFile | null> {
     try {
       return await this.read(path, contextPath)
     } catch (failure) {

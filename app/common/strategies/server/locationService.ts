@@ -31,11 +31,7 @@ export class LocationService implements LocationDomainService {
   getLoggedInLocation = async () => this.getByUuid(loginLocationUuid(this.services))
 
   getVisitLocation(locationUuid: string) {
-    const { constants, http } = this.services
-    const headers = { Accept: 'application/json' }
-    return http.get<{ readonly uuid: string }>(
-      `${constants.zanvikVisitLocationUrl}/${encodeURIComponent(locationUuid)}`,
-      { headers },
-    )
+    const url = `${this.services.constants.zanvikVisitLocationUrl}/${encodeURIComponent(locationUuid)}`
+    return this.remembered.get<{ readonly uuid: string }>(url, { headers: { Accept: 'application/json' } })
   }
 }

@@ -2,17 +2,22 @@ import { hasList } from '../../page/http/answers'
 import type { NamedRecord, Results } from '../../records/common'
 import type { OrderTypeDomainService } from '../domainServices'
 import { orderTypeUuid } from '../orderTypes'
+import { RememberedAnswers } from '../rememberedAnswers'
 import type { ServerServices } from './serverServices'
 
 export class OrderTypeService implements OrderTypeDomainService {
   orderTypes: readonly NamedRecord[] = []
 
-  constructor(private readonly services: Pick<ServerServices, 'http'>) {}
+  private readonly remembered: RememberedAnswers
 
-  /** Asks the server that the page came from. */
+  constructor(services: Pick<ServerServices, 'http'>) {
+    this.remembered = new RememberedAnswers(services)
+  }
+
+  /** Asks the server that the page came from, once: every patient who is opened needs them. */
   async loadAll() {
     const params = { v: 'custom:(uuid,display,conceptClasses:(uuid,display,name))' }
-    const { data } = await this.services.http.get<Results<NamedRecord>>('/openmrs/ws/rest/v1/ordertype', {
+    const { data } = await this.remembered.get<Results<NamedRecord>>('/openmrs/ws/rest/v1/ordertype', {
       params,
       accepts: hasList('results'),
     })
