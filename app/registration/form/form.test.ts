@@ -193,19 +193,29 @@ it('asks before a logout takes the entries along', async () => {
   expect(openPage).toHaveBeenCalledOnce()
 })
 
-it('asks when Back leads to the patient before, and not after a save', async () => {
-  const { edit, newPatient, page } = await aDesk()
-  await edit(people.meena.uuid)
-  const screen = await newPatient()
-  window.history.back()
-  await vi.waitUntil(() => screen.leavePrompt.isOpen)
-  screen.leavePrompt.cancelTransition()
-  await vi.waitFor(() =>
-    expect([page.navigation.current, window.location.hash]).toEqual(['newpatient', '#/patient/new']),
-  )
-  await screen.create()
-  expect([page.navigation.current, screen.leavePrompt.isOpen]).toEqual(['patient.edit', false])
-})
+it.each(['save', 'enterVisitDetails'] as const)(
+  'asks when Back leads to the patient before, and not after "%s"',
+  async step => {
+    const { edit, newPatient, page } = await aDesk()
+    await edit(people.meena.uuid)
+    const screen = await newPatient()
+    window.history.back()
+    await vi.waitUntil(() => screen.leavePrompt.isOpen)
+    screen.leavePrompt.cancelTransition()
+    await vi.waitFor(() =>
+      expect([page.navigation.current, window.location.hash]).toEqual(['newpatient', '#/patient/new']),
+    )
+    screen.actions.setSubmitSource(step)
+    await screen.create()
+    expect([page.navigation.parameters.patientUuid, screen.leavePrompt.isOpen]).toEqual([
+      screen.form.patient.uuid,
+      false,
+    ])
+    // An empty form in between would look as if nobody had been registered.
+    window.history.back()
+    await vi.waitFor(() => expect(page.navigation.parameters.patientUuid).toBe(people.meena.uuid))
+  },
+)
 
 it('leads to the address of the search, also when the clerk goes forward again before the answer', async () => {
   const { edit, page } = await aDesk()

@@ -49,7 +49,7 @@ export class PatientAction {
     messagingService.clearAll()
     const steps = {
       save: () => this.screen.afterSave(patientUuid),
-      enterVisitDetails: () => navigation.go('patient.visit', { patientUuid }),
+      enterVisitDetails: () => navigation.go('patient.visit', { patientUuid }, { replace: this.screen.isNew }),
       configAction: () => this.takeNextStep(patientUuid),
     }
     await steps[this.submitSource]()
@@ -61,7 +61,7 @@ export class PatientAction {
     if (this.screen.isNew) {
       const { visitLocation } = initialization
       if (!visitLocation) {
-        await navigation.go('patient.edit', { patientUuid })
+        await navigation.go('patient.edit', { patientUuid }, { replace: true })
         return messagingService.showMessage('error', 'NO_LOCATION_TAGGED_TO_VISIT_LOCATION')
       }
       await this.visitControl().createVisitOnly(patientUuid, visitLocation)
