@@ -4,7 +4,7 @@ import {
   type UseComboboxStateChangeOptions,
   useCombobox,
 } from 'downshift'
-import { type ComponentProps, useEffect } from 'react'
+import { type ComponentProps, useEffect, useRef } from 'react'
 import { afterPress } from './afterPress'
 import { classNames } from './classNames'
 import { useFieldGroup, useFieldLinks } from './Field'
@@ -105,6 +105,8 @@ export function SuggestInput<T>(props: SuggestProps<T>) {
   const first = meant ? offered.indexOf(meant) : chosenIndex
   const links = useFieldLinks()
   const unchosen = useUnchosen({ text, options, isAwaited, onLeave, mayStay })
+  /** The next press into the input is the first since, although the focus has stayed there. */
+  const isJustChosen = useRef(false)
   const box = useCombobox<Option<T>>({
     items: [...offered],
     inputValue: text,
@@ -118,6 +120,7 @@ export function SuggestInput<T>(props: SuggestProps<T>) {
     onSelectedItemChange: ({ selectedItem }) => {
       if (!selectedItem) return
       unchosen.choose()
+      isJustChosen.current = true
       onChoose(selectedItem)
     },
   })
@@ -142,11 +145,14 @@ export function SuggestInput<T>(props: SuggestProps<T>) {
             onText(event.currentTarget.value)
           },
           onMouseDown: event => {
-            if (isChosen) freeCaret(event.currentTarget)
+            const takeText = isJustChosen.current ? selectWhole : freeCaret
+            if (isChosen) takeText(event.currentTarget)
+            isJustChosen.current = false
             attributes.onMouseDown?.(event)
           },
           onFocus: event => {
             unchosen.comeBack()
+            isJustChosen.current = false
             if (isChosen) selectWhole(event.currentTarget)
             attributes.onFocus?.(event)
           },

@@ -157,6 +157,12 @@ test('what is typed after a press into a chosen answer takes its place, and a se
   await userEvent.keyboard('bhadaure{Tab}')
   expect(village().value).toBe('Bhadaure')
   await userEvent.click(village())
+  await userEvent.keyboard('rampur{Enter}')
+  // The focus has stayed there.
+  await userEvent.click(village())
+  await userEvent.keyboard('bhadaure{Tab}')
+  expect(village().value).toBe('Bhadaure')
+  await userEvent.click(village())
   await userEvent.click(village())
   await userEvent.keyboard('x')
   expect(village().value).toBe('Bhadaurex')
