@@ -2,7 +2,7 @@ import type { Locator, Page } from '@playwright/test'
 import { expectPatientList, openPatient } from './clinicalSteps'
 import { newEncounters, told } from './consultation/records'
 import { addTemplate, openBoard, openConsultation, save } from './consultation/steps'
-import { button, group, list, press } from './roles'
+import { box, button, group, list, press } from './roles'
 import { expect, test } from './sandbox'
 import { field, form, newLines } from './treatment/steps'
 
@@ -27,6 +27,18 @@ async function tapTwice(target: Locator) {
   const place = await center(target)
   for (const _ of [1, 2]) await target.page().touchscreen.tap(...place)
 }
+
+/** Whether large letters, as people set them on a tablet, leave no room for the year. */
+const isCutOff = (date: Locator) =>
+  date.evaluate((input: HTMLElement) => {
+    const { style } = document.documentElement
+    style.fontSize = '150%'
+    const { width } = input.getBoundingClientRect()
+    input.style.cssText = 'flex: none; width: max-content'
+    const needed = input.getBoundingClientRect().width
+    input.style.cssText = style.fontSize = ''
+    return width < needed
+  })
 
 type Place = { readonly x: number; readonly y: number }
 
@@ -71,7 +83,7 @@ for (const [name, { enter, leave, twice, tickTwice }] of Object.entries(HANDS))
         await type(page.getByLabel('Password'), 'Doctor123')
         const location = list(page, 'Location')
         await type(location, 'OPD')
-        await leave(location)
+        await page.keyboard.press('Enter')
         await expect(location).toHaveValue('OPD')
         // With a slip over it, nobody is logged in at the one before.
         await location.fill('Wrad 7')
@@ -100,25 +112,31 @@ for (const [name, { enter, leave, twice, tickTwice }] of Object.entries(HANDS))
 
       await test.step('in a template', async () => {
         await addTemplate(page, 'Chronic Care Review')
-        for (const [label, answer] of [
-          ['New Symptoms', 'Fever'],
-          ['Main Worry', 'Losing Work'],
-        ] as const) {
-          await type(list(page, label), answer)
-          await leave(list(page, label))
-        }
+        await type(list(page, 'New Symptoms'), 'Fever')
+        await leave(list(page, 'New Symptoms'))
+        const worry = list(page, 'Main Worry')
+        await type(worry, 'Losing')
+        await leave(worry)
+        await expect(page.getByText('Choose an answer from the list')).toBeVisible()
+        await type(worry, ' Work')
+        await page.keyboard.press('Enter')
         await twice(button(group(page, 'Left Foot'), 'Numb'))
+        expect(await isCutOff(box(page, 'Last Meal'))).toBe(false)
       })
 
       await test.step('in a form', async () => {
         await addTemplate(page, 'Case History')
         const complaint = list(page, 'Chief Complaint')
+        await type(complaint, 'Fev')
+        await leave(complaint)
+        await expect(complaint).toHaveValue('')
+        await type(complaint, 'Fever')
+        await page.keyboard.press('Enter')
+        await expect(complaint).toHaveValue('Fever')
         // The second takes the place of the first.
-        for (const answer of ['Fever', 'Cough']) {
-          await enter(complaint)
-          await page.keyboard.type(answer)
-          await leave(complaint)
-        }
+        await enter(complaint)
+        await page.keyboard.type('Cough')
+        await leave(complaint)
         // A second press puts the caret into the text.
         await enter(complaint)
         await enter(complaint, { x: 14, y: 14 })
@@ -130,8 +148,16 @@ for (const [name, { enter, leave, twice, tickTwice }] of Object.entries(HANDS))
       await test.step('on the medication tab', async () => {
         await openBoard(page, 'Medication')
         await listBefore(page, /\/drug\?/, 'Amlodipine 5 mg + Atenolol 50 mg Tablet')
-        await type(field(page, 'Drug Name'), 'Atenolol 50 mg Tablet')
-        await page.getByRole('option').first().waitFor()
+        const drugName = field(page, 'Drug Name')
+        await type(drugName, 'Atenolol')
+        await leave(drugName)
+        await expect(form(page).getByText('Choose a drug from the list')).toBeVisible()
+        await type(drugName, ' 50 mg Tablet')
+        await leave(drugName)
+        await expect(drugName).toHaveValue('Atenolol 50 mg Tablet (Tablet)')
+        await press(form(page), 'Clear')
+        await type(drugName, 'Atenolol 50 mg Tablet')
+        await page.getByRole('option', { name: 'Atenolol' }).first().waitFor()
         await page.keyboard.press('Enter')
         await twice(button(form(page), 'SOS'))
         await type(field(page, 'Dose'), '1')
