@@ -195,8 +195,10 @@ test('each refusal keeps the entries and says what is wrong; relationships and a
     await expect.poll(() => alerts).toEqual(Array(attempt).fill(expect.stringContaining('Could not get access')))
   }
 
+  // A double press removes one row, not the one that takes its place as well.
+  for (const type of ['Spouse', 'Sibling']) await page.getByLabel('Relationship Type').last().selectOption(type)
+  await page.getByRole('button', { name: 'Remove this relationship' }).nth(-2).dblclick()
   // Saved at once, while the patient of this number is still being looked for.
-  await page.getByLabel('Relationship Type').last().selectOption('Sibling')
   await page.getByPlaceholder('Name or ID').nth(-2).fill('ZAN201344')
   await save(page)
   await expect(page.locator('#patientIdentifierValue')).toHaveText('VIL200900')

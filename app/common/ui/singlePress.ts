@@ -70,12 +70,12 @@ export const singlePress =
   }
 
 /**
- * For a "Save" that a press on another button may bring under the finger. Its own presses all count: who is told what is
- * missing may press again at once.
+ * For a "Save" or "Back" that a press on another button may bring under the finger. Its own presses all count: who is told
+ * what is missing may press again at once.
  */
 export const ownPress =
-  (act?: () => void) =>
-  (press: Press): void => {
+  (act?: (press: Press<HTMLButtonElement>) => void) =>
+  (press: Press<HTMLButtonElement>): void => {
     if (isSecond(press.nativeEvent) && !press.currentTarget.contains(before?.press.target as Node)) ignore(press)
-    else act?.()
+    else act?.(press)
   }

@@ -3,6 +3,7 @@ import { type KeyboardEvent, type ReactNode, useState } from 'react'
 import { screen } from '../../common/page/screen'
 import { useTranslate } from '../../common/page/translation'
 import { Button } from '../../common/ui/Button'
+import { ownPress } from '../../common/ui/singlePress'
 import { InlineMarkup } from '../../common/uiHelper/display/InlineMarkup'
 import { BarcodeWatch } from '../../common/uiHelper/forms/barcode'
 import { refill } from '../../common/uiHelper/forms/refill'
@@ -35,10 +36,10 @@ function ActionButtons({ actions }: { actions: PatientAction }) {
         type={isPlain ? 'submit' : 'button'}
         kind={isPlain ? 'main' : undefined}
         accessKey={shortcut && translate(shortcut)}
-        onClick={({ currentTarget }) => {
+        onClick={ownPress(({ currentTarget }) => {
           actions.setSubmitSource(source)
           if (!isPlain) currentTarget.form?.requestSubmit()
-        }}
+        })}
       >
         <InlineMarkup text={translate(label)} />
       </Button>

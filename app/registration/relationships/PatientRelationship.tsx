@@ -5,6 +5,7 @@ import { useTranslate } from '../../common/page/translation'
 import { Button } from '../../common/ui/Button'
 import { Field } from '../../common/ui/Field'
 import { Input, Select } from '../../common/ui/inputs'
+import { singlePress } from '../../common/ui/singlePress'
 import { ZanvikAutocomplete } from '../../common/uiHelper/autocomplete/ZanvikAutocomplete'
 import { validateOn } from '../../common/uiHelper/forms/fieldValidity'
 import { zkConfirmClick } from '../../common/uiHelper/leaving/confirmations'
@@ -34,7 +35,7 @@ const Remove = ({ onClick }: { onClick: () => void }) => (
     icon="fa-times"
     aria-label={useTranslate()('REGISTRATION_REMOVE_RELATIONSHIP_KEY')}
     onMouseDown={event => event.preventDefault()}
-    onClick={onClick}
+    onClick={singlePress(onClick)}
   />
 )
 

@@ -10,6 +10,7 @@ import { useTranslate } from '../../common/page/translation'
 import { Button } from '../../common/ui/Button'
 import { Notice } from '../../common/ui/Notice'
 import { Card } from '../../common/ui/page'
+import { ownPress } from '../../common/ui/singlePress'
 import { InlineMarkup } from '../../common/uiHelper/display/InlineMarkup'
 import { useFocusOnInputErrors } from '../../common/uiHelper/forms/focus'
 import { IdentifierText } from '../form/IdentifierField'
@@ -83,10 +84,14 @@ const Buttons = observer(({ controller }: Parts) => {
         </Button>
       )}
       <span className="grow" />
-      <Button accessKey={translate('REGISTRATION_BACK_ACCESS_KEY')} onClick={() => controller.back()}>
+      <Button accessKey={translate('REGISTRATION_BACK_ACCESS_KEY')} onClick={ownPress(() => controller.back())}>
         <InlineMarkup text={translate('REGISTRATION_LABEL_BACK')} />
       </Button>
-      <Button kind="main" accessKey={translate('REGISTRATION_SAVE_ACCESS_KEY')} onClick={() => controller.submit()}>
+      <Button
+        kind="main"
+        accessKey={translate('REGISTRATION_SAVE_ACCESS_KEY')}
+        onClick={ownPress(() => controller.submit())}
+      >
         <InlineMarkup text={translate('REGISTRATION_LABEL_SAVE')} />
       </Button>
     </div>
