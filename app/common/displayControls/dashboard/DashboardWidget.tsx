@@ -57,10 +57,24 @@ function Area({ views, isDashboardPrinting, ...inputs }: AreaProps & { section: 
   )
 }
 
+/** A table that is moved would show its first columns again, where the oldest values stand. */
+function keepScrolled(section: HTMLElement): void {
+  for (const each of section.querySelectorAll('*')) {
+    const { scrollLeft } = each
+    if (scrollLeft)
+      queueMicrotask(() => {
+        each.scrollLeft = scrollLeft
+      })
+  }
+}
+
 /** Takes in a section that has been drawn already, with all that is open or entered there. */
 function Slot({ holder }: { holder: HTMLElement }) {
   const slot = useRef<HTMLDivElement>(null)
-  useLayoutEffect(() => slot.current?.append(holder), [holder])
+  useLayoutEffect(() => {
+    slot.current?.append(holder)
+    return () => keepScrolled(holder)
+  }, [holder])
   return <div ref={slot} className="dashboard-slot" />
 }
 

@@ -1,4 +1,5 @@
 import { cleanup, render } from '@testing-library/react'
+import { createElement } from 'react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { DiseaseTemplate, ObservationTemplate } from '../../domain/diseaseTemplates/diseaseTemplate'
 import { ServicesContext } from '../../page/screen'
@@ -83,21 +84,35 @@ it('splits columns alike at every drawing, keeps a failure in its area, and adds
   expect(columns()).toEqual(['AB', '!!P'])
 })
 
-it('moves a section as it is when a disease template comes late and pushes it aside', () => {
+/** As browsers do, it forgets how far it is scrolled when it is moved. */
+class ScrolledTable extends HTMLElement {
+  disconnectedCallback() {
+    this.scrollLeft = 0
+  }
+}
+customElements.define('scrolled-table', ScrolledTable)
+
+it('moves a section as it is when a disease template comes late and pushes it aside', async () => {
   const template = { type: 'diseaseTemplate', templateName: 'Asthma', displayOrder: 1 }
   const dashboard = Dashboard.create({ sections: [template, { type: 'entry', displayOrder: 2 }] })
-  const views = { diseaseTemplate: () => 'Asthma', entry: () => <input /> }
+  const views = {
+    diseaseTemplate: () => 'Asthma',
+    entry: () => [<input key="field" />, createElement('scrolled-table', { key: 'table' })],
+  }
   const drawn = (templates: DiseaseTemplate[]) => {
     const inputs = { dashboard, views, sectionGroups: dashboard.getSections(templates) }
     return <DashboardWidget {...(inputs as unknown as Parameters<typeof DashboardWidget>[0])} />
   }
   const { container, rerender } = render(drawn([]))
   const [left, entry] = [container.querySelector('.dashboard-columns > div'), container.querySelector('input')]
+  const table = container.querySelector('scrolled-table') as HTMLElement
   expect(left?.contains(entry)).toBe(true)
   entry?.focus()
+  table.scrollLeft = 200
   rerender(drawn([new DiseaseTemplate({ name: 'Asthma' }, [new ObservationTemplate({ name: 'Check' }, null)])]))
   expect(container.querySelector('.dashboard-columns > div + div')?.contains(entry)).toBe(true)
   expect(document.activeElement).toBe(entry)
+  await vi.waitFor(() => expect(table.scrollLeft).toBe(200))
 })
 
 it('leaves somebody alone who has gone to another field while the sections were drawn', () => {
