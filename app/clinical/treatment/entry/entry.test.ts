@@ -83,6 +83,10 @@ describe('the drug', () => {
     expect(await choose('Permethrin')).toEqual([undefined, undefined])
     entry.form.set('route', 'Topical')
     expect(await choose('Oral Rehydration')).toEqual([undefined, 'Topical'])
+    // Nor does a whole name replace them that is typed and left.
+    const [found] = await entry.getDrugs('Ceftriaxone')
+    if (found) entry.form.recognize(found)
+    expect([entry.form.line.doseUnits, entry.form.line.route]).toEqual(['ml', 'Topical'])
   })
 
   it('is said to need the server when the drop-down gets no answer', async () => {

@@ -14,8 +14,6 @@ export class EntryForm {
   private unreadable: Readonly<Partial<Record<EntryField, string>>> = {}
   /** Something has been entered since the line came into the form. */
   private isChanged = false
-  /** What stood there when the name was typed. */
-  private besideName: Partial<Pick<Line, 'doseUnits' | 'route'>> = {}
 
   constructor(
     readonly line: Line,
@@ -72,9 +70,7 @@ export class EntryForm {
   }
 
   typeName(text: string): void {
-    const { line } = this
-    line.changeDrug(undefined)
-    this.besideName = { doseUnits: line.doseUnits, route: line.route }
+    this.line.changeDrug(undefined)
     this.recalculate({ drugNameDisplay: text, concept: undefined })
   }
 
@@ -84,12 +80,12 @@ export class EntryForm {
     this.line.calculateQuantityAndUnit()
   }
 
-  /** The typed name is that of a drug. Its list may have come late: units and route that were entered meanwhile stay. */
+  /** The typed name is that of a drug. A dose may be there by then, so its units and the route aren't replaced unseen. */
   recognize(item: DrugItem): void {
-    const [{ doseUnits, route }, before] = [this.line, this.besideName]
+    const { doseUnits, route } = this.line
     this.onSelect(item)
-    if (doseUnits !== before.doseUnits) this.setDoseUnits(doseUnits)
-    if (route !== before.route) this.set('route', route)
+    if (doseUnits) this.setDoseUnits(doseUnits)
+    if (route) this.set('route', route)
   }
 
   /** Takes the typed name as that of a drug which is not coded; a second press takes that back. */
