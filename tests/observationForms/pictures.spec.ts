@@ -9,7 +9,9 @@ test('the gallery shows an X-ray and its report, and takes an impression', async
   await openPatient(page, cases.inpatient.person.identifier)
   await openTab(page, 'Ward')
   const opener = button(page.getByRole('row', { name: 'From the current visit' }), 'X-Ray Chest')
-  await opener.click()
+  // A double press opens the viewer, whose way back has the focus first.
+  await opener.focus()
+  for (const _ of [1, 2]) await page.keyboard.press('Enter')
   const viewer = page.getByRole('dialog', { name: 'Dambar Khatri (ZAN100002)' })
   const [picture, paper] = [
     viewer.getByRole('img', { name: 'X-Ray Chest' }),
@@ -19,7 +21,7 @@ test('the gallery shows an X-ray and its report, and takes an impression', async
   if (await paper.isVisible()) await page.keyboard.press('ArrowRight')
   await expect(picture).toHaveJSProperty('naturalWidth', 640)
 
-  await button(viewer, 'Impressions').click()
+  await button(viewer, 'Impressions').dblclick()
   await viewer.getByRole('textbox').fill('Clearing')
   await page.keyboard.press('ArrowLeft')
   await button(viewer, 'Add').click()

@@ -1,6 +1,6 @@
 import { type MouseEvent, type ReactNode, type SyntheticEvent, useId, useLayoutEffect, useRef } from 'react'
 import { Button } from './Button'
-import { isSecondEnter, singlePress } from './singlePress'
+import { closingPress, singlePress } from './singlePress'
 
 interface DialogProps {
   /** Without one, the dialog is named by its text. */
@@ -46,10 +46,6 @@ export function Dialog({ title, children, actions, onClose, closeLabel, closesOu
     event.preventDefault()
     onClose?.()
   }
-  // It has the focus first, and may lie where the dialog was opened: the second press of a double one leaves it open.
-  const pressClose = (press: MouseEvent) => {
-    if (!isSecondEnter()) singlePress(onClose)(press)
-  }
   const pressOutside = (press: MouseEvent) => {
     const { clientX, clientY, currentTarget, target } = press
     const { left, right, top, bottom } = currentTarget.getBoundingClientRect()
@@ -72,7 +68,9 @@ export function Dialog({ title, children, actions, onClose, closeLabel, closesOu
         <header role="none">
           {title && <h2 id={`${id}-title`}>{title}</h2>}
           <span className="grow" />
-          {closeLabel && <Button kind="quiet" icon="fa-times" aria-label={closeLabel} onClick={pressClose} />}
+          {closeLabel && (
+            <Button kind="quiet" icon="fa-times" aria-label={closeLabel} onClick={closingPress(onClose)} />
+          )}
         </header>
       )}
       <div className="in stack" id={`${id}-text`}>

@@ -70,6 +70,12 @@ export const singlePress =
   }
 
 /**
+ * For what closes a dialog. It has the focus first, or may lie where the dialog was opened: the second press of a double
+ * one leaves that open.
+ */
+export const closingPress = (close?: () => void) => singlePress(() => isSecondEnter() || close?.())
+
+/**
  * For a "Save" or "Back" that a press on another button may bring under the finger. Its own presses all count: who is told
  * what is missing may press again at once.
  */

@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { useTranslate } from '../../../common/page/translation'
 import { Button } from '../../../common/ui/Button'
+import { singlePress } from '../../../common/ui/singlePress'
 
 interface NotedRowProps {
   /** What the row is about, for the name of its button. */
@@ -26,7 +27,7 @@ export function NotedRow({ name, note, children }: NotedRowProps) {
               icon="fa-comment"
               aria-label={translate('CLINICAL_SUMMARY_SHOW_NOTES_KEY', { name })}
               aria-expanded={isOpen}
-              onClick={() => setOpen(!isOpen)}
+              onClick={singlePress(() => setOpen(!isOpen))}
             />
           )}
         </td>

@@ -3,14 +3,11 @@ import { useTranslate } from '../../../common/page/translation'
 import { Button } from '../../../common/ui/Button'
 import { Dialog } from '../../../common/ui/Dialog'
 import { Notice } from '../../../common/ui/Notice'
-import { isSecondEnter } from '../../../common/ui/singlePress'
+import { closingPress } from '../../../common/ui/singlePress'
 import { dayOf } from '../parts'
 import type { EntryProps } from './entryFields'
 
-/**
- * Tells which order keeps the entry from being added. The first button takes the focus, and with it the second press of
- * a double Enter, which would close the dialog before anybody has read it.
- */
+/** Tells which order keeps the entry from being added. */
 export const ConflictDialog = observer(({ entry }: EntryProps) => {
   const translate = useTranslate()
   const order = entry.alreadyActiveSimilarOrder
@@ -19,11 +16,10 @@ export const ConflictDialog = observer(({ entry }: EntryProps) => {
   const isStopped = order.isMarkedForDiscontinue
   const ends = stop ? 'MEDICATION_CONFLICT_KEY' : 'MEDICATION_CONFLICT_WITHOUT_END_KEY'
   const close = () => entry.closeDialog()
-  const pressFirst = () => isSecondEnter() || close()
   const actions =
     stop && !isStopped ? (
       <>
-        <Button onClick={pressFirst}>{translate('MEDICATION_CANCEL_KEY')}</Button>
+        <Button onClick={closingPress(close)}>{translate('MEDICATION_CANCEL_KEY')}</Button>
         <Button id="modal-refill-button" onClick={() => entry.refillConflictingDrug()}>
           {translate('MEDICATION_REFILL_KEY')}
         </Button>
@@ -36,7 +32,7 @@ export const ConflictDialog = observer(({ entry }: EntryProps) => {
         </Button>
       </>
     ) : (
-      <Button kind="main" onClick={pressFirst}>
+      <Button kind="main" onClick={closingPress(close)}>
         {translate('MEDICATION_OK_KEY')}
       </Button>
     )

@@ -6,6 +6,7 @@ import { Button } from '../../ui/Button'
 import { showDialog } from '../../ui/Dialog'
 import { Icon } from '../../ui/Icon'
 import { Bar, IconButton } from '../../ui/page'
+import { closingPress, singlePress } from '../../ui/singlePress'
 import { DateUtil } from '../../util/dates/dateUtil'
 import { isPdf } from '../../util/isPdf'
 import { isolated } from '../../util/text/text'
@@ -99,7 +100,9 @@ export const ZkGalleryPane = observer(function ZkGalleryPane({ gallery }: Props)
   const { name, identifier } = inputs.patient ?? {}
   const title = [name && isolated(name), identifier && `(${identifier})`].filter(Boolean).join(' ')
   const impressions = image && gallery.impressionsOf(image)
-  const back = <IconButton icon="fa-arrow-left" label={translate('BACK_LINK_KEY')} onClick={() => gallery.close()} />
+  const back = (
+    <IconButton icon="fa-arrow-left" label={translate('BACK_LINK_KEY')} onClick={closingPress(() => gallery.close())} />
+  )
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: presses in the viewer are only kept from what lies around its item
     <dialog
@@ -115,7 +118,11 @@ export const ZkGalleryPane = observer(function ZkGalleryPane({ gallery }: Props)
     >
       <Bar title={title} start={back}>
         {impressions && (
-          <Button icon="fa-comment-o" aria-expanded={showImpression} onClick={() => gallery.toggleImpression()}>
+          <Button
+            icon="fa-comment-o"
+            aria-expanded={showImpression}
+            onClick={singlePress(() => gallery.toggleImpression())}
+          >
             {translate('GALLERY_IMPRESSIONS_KEY')}
           </Button>
         )}

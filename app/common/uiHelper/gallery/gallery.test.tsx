@@ -1,4 +1,4 @@
-import { act, cleanup, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { Fragment, type ReactNode, StrictMode } from 'react'
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest'
@@ -187,7 +187,7 @@ it('asks before the viewer closes, or another screen opens, over an impression t
   page.router.stateService.defaultErrorHandler(() => undefined)
   const goElsewhere = () => act(() => page.router.stateService.go('elsewhere').catch(() => undefined))
   await userEvent.type(screen.getByRole('textbox'), 'Clear lungs')
-  await press('BACK_LINK_KEY')
+  fireEvent(screen.getByRole('dialog'), new Event('cancel'))
   await goElsewhere()
   expect([mayLose.mock.calls.length, page.router.globals.current.name]).toEqual([2, ''])
   expect(screen.getByRole<HTMLTextAreaElement>('textbox').value).toBe('Clear lungs')
