@@ -123,12 +123,14 @@ it('a number that is erased and typed anew leaves the fields that depend on it, 
 })
 
 it('a first number shows at once what follows from it, and clears nothing before the field is left', async () => {
-  const script = `conditions.rules = {
-    'Pulse Data': (_, { Pulse }) => ({ [Pulse < 10 ? 'disable' : 'enable']: ['Temperature Data'] })
-  }`
+  const script = `
+    const from = (name, least) => (_, values) =>
+      ({ [values[name] < least ? 'disable' : 'enable']: ['Temperature Data'] })
+    conditions.rules = { 'Pulse Data': from('Pulse', 10), 'Pain Score': from('Pain Score', 2) }`
   const root = await draw(await aFormPage({ script }), 'Vitals')
   const [pulse, temperature] = [/^Pulse/, /^Temperature/].map(name => screen.getByRole('textbox', { name }))
   await userEvent.type(temperature as HTMLElement, '37')
+  for (const _ of [0, 1, 2]) await press('OBS_STEP_UP_KEY')
   await userEvent.type(pulse as HTMLElement, '8')
   expect([temperature?.matches(':disabled'), toSave(root)]).toEqual([true, expect.stringContaining('Temperature=37')])
   await userEvent.type(pulse as HTMLElement, '0')
