@@ -3,7 +3,7 @@ import { cases } from '../../../../sandbox/server/hospital/cases'
 import { conceptUuid } from '../../../../sandbox/server/hospital/dictionary'
 import { platforms } from '../../../../tests/device/testDevice'
 import type { ConceptSetSection } from '../../../common/conceptSet/sections/conceptSetSection'
-import { DateUtil } from '../../../common/util/dates/dateUtil'
+import { DateUtil, type DateValue } from '../../../common/util/dates/dateUtil'
 import { ConsultationSummaryController } from '../summary/consultationSummaryController'
 import { aConsultation } from '../testConsultation'
 import { ConceptSetPageController } from './conceptSetPageController'
@@ -65,14 +65,21 @@ it.each(
 )(
   'on $platform templates know the type of $visit before the first save, also for an earlier day',
   async ({ platform, patient, type }) => {
-    const { board, open, page } = await aConsultation({ platform, patient })
-    const typeKnown = async (daysAgo: number) => {
+    const { board, device, open, page } = await aConsultation({ platform, patient })
+    const typeKnown = async (day: DateValue) => {
       await open('/default/patient/search')
-      page.retrospectiveEntryService.resetRetrospectiveEntry(DateUtil.subtractDays(DateUtil.today(), daysAgo))
+      page.retrospectiveEntryService.resetRetrospectiveEntry(day)
       const { catalogue } = await board(ROUTE, ConceptSetPageController)
       return (catalogue.context as { readonly visitType?: { readonly name: string } }).visitType?.name
     }
-    expect([await typeKnown(0), await typeKnown(3), await typeKnown(5)]).toEqual([type, type, 'OPD'])
+    const today = DateUtil.today()
+    const arrival = DateUtil.getDate(device.server.hospital.visits.of(patient.uuid)[0]?.startDatetime as string)
+    expect([
+      await typeKnown(today),
+      await typeKnown(DateUtil.subtractDays(today, 3)),
+      await typeKnown(arrival),
+      await typeKnown(DateUtil.subtractDays(arrival, 1)),
+    ]).toEqual([type, type, type, 'OPD'])
   },
 )
 
