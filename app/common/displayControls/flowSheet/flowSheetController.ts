@@ -7,7 +7,7 @@ import { known } from '../../util/calls/notOnDevice'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import type { EditInputs } from '../editObservation/editObservationController'
 import { abbreviationOf, type MappedConcept, type TemplateConcept, templateName } from '../frame/conceptNames'
-import { conceptDisplays, type Uses } from '../frame/services'
+import { conceptDisplays, settingsOf, type Uses } from '../frame/services'
 import { sameName } from '../observation/displayEntries'
 
 export interface FlowSheetConfig {
@@ -80,9 +80,7 @@ export class FlowSheetController {
   }
 
   get config(): FlowSheetConfig {
-    const { isOnDashboard, section } = this.inputs
-    // Markup that places the control by itself names only the first.
-    return (isOnDashboard ? undefined : section.expandedViewConfig) ?? section.dashboardConfig ?? {}
+    return settingsOf(this.inputs) ?? {}
   }
 
   get concepts() {

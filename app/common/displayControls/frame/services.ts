@@ -16,6 +16,15 @@ export const configValue = <T>({ appService }: Uses<'appService'>, name: string)
 export const conceptDisplays = (services: Uses<'appService'>): ConceptDisplays =>
   configValue<ConceptDisplays>(services, 'conceptSetUI') ?? {}
 
+/** The settings of a control on a dashboard or in its dialog. Markup that places one by itself names only the former. */
+export const settingsOf = <T>({
+  section: { dashboardConfig, expandedViewConfig },
+  isOnDashboard,
+}: {
+  readonly section: { readonly dashboardConfig?: T; readonly expandedViewConfig?: T }
+  readonly isOnDashboard?: boolean
+}): T | undefined => (isOnDashboard ? undefined : expandedViewConfig) ?? dashboardConfig
+
 /** The dates of the enrolment that the screen was opened for; null where the hospital doesn't limit what is shown. */
 export function enrolmentDates(
   services: Uses<'appService' | 'navigation'>,

@@ -3,7 +3,7 @@ import { Load } from '../../page/load/load'
 import type { DrugServices } from '../../strategies/shared/drugServices'
 import type { DateValue } from '../../util/dates/dateUtil'
 import { abbreviationOf, type MappedConcept } from '../frame/conceptNames'
-import type { Uses } from '../frame/services'
+import { settingsOf, type Uses } from '../frame/services'
 import { sameName } from '../observation/displayEntries'
 
 export interface Regimen {
@@ -60,8 +60,6 @@ export class RegimenController {
   }
 
   private get config(): RegimenConfig | undefined {
-    const { section, isOnDashboard } = this.inputs
-    // Markup that places the control by itself names only the first.
-    return (isOnDashboard ? undefined : section.expandedViewConfig) ?? section.dashboardConfig
+    return settingsOf(this.inputs)
   }
 }
