@@ -3,6 +3,7 @@ import { useServices } from '../../common/page/screen'
 import { useTranslate } from '../../common/page/translation'
 import { type PatientFilterSources, patientFilters } from '../../common/patient/patientFilters'
 import { Table } from '../../common/ui/lists'
+import { singlePress } from '../../common/ui/singlePress'
 import { calendarDay } from '../../common/util/dates/calendarDay'
 import type { DateValue } from '../../common/util/dates/dateUtil'
 import { isolated } from '../../common/util/text/text'
@@ -40,7 +41,7 @@ export const PatientTiles = ({ patients, onChoose }: ListProps) => (
   <ul className="patient-tiles">
     {patients.map(patient => (
       <li key={keyIn(patients, patient)}>
-        <button type="button" className="card" onClick={() => onChoose(patient)}>
+        <button type="button" className="card" onClick={singlePress(() => onChoose(patient))}>
           <PatientPhoto src={patient.image} loading="lazy" />
           <span className="text">
             <strong>
@@ -64,7 +65,7 @@ export function PatientTable({ patients, onChoose }: ListProps) {
     const text = textOf(patient[heading])
     if (!text || !(isHeadingOfIdentifier(heading) || isHeadingOfName(heading))) return <bdi>{text}</bdi>
     return (
-      <button type="button" className="plain" onClick={() => onChoose(patient)}>
+      <button type="button" className="plain" onClick={singlePress(() => onChoose(patient))}>
         <bdi>{text}</bdi> {isHeadingOfName(heading) && isAdmitted(patient) && <Admitted />}
       </button>
     )

@@ -41,7 +41,7 @@ const Buttons = observer(({ entry }: EntryProps) => {
           kind="quiet"
           icon="fa-external-link"
           accessKey={link.shortcutKey && translate(link.shortcutKey)}
-          onClick={() => void entry.openActionLink(link)}
+          onClick={singlePress(() => void entry.openActionLink(link))}
         >
           {translate(titleTranslate(translate, link))}
         </Button>

@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite'
 import { widget } from '../../page/screen'
 import { useTranslate } from '../../page/translation'
 import { Busy } from '../../ui/Icon'
+import { singlePress } from '../../ui/singlePress'
 import { DateUtil } from '../../util/dates/dateUtil'
 import { ControlFrame } from '../frame/ControlFrame'
 import { Line } from '../frame/Line'
@@ -25,7 +26,7 @@ const ImageLink = observer(({ order, controller }: ImageProps) => {
         type="button"
         className="link"
         aria-busy={controller.sought === order}
-        onClick={() => void controller.openImage(order)}
+        onClick={singlePress(() => void controller.openImage(order))}
       >
         {labelOf(order)}
       </button>{' '}
