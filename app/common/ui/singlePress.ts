@@ -14,9 +14,10 @@ let [last, before]: (Heard | undefined)[] = []
 window.addEventListener(
   'click',
   press => {
-    // A press on a field's words comes again, as one of the field.
-    const { control } = (press.target as Element).closest?.('label') ?? {}
-    if (control && control !== press.target) return
+    // A press on a field's words comes again, as one of the field. One on a button among them doesn't.
+    const target = press.target as Element
+    const { control } = target.closest?.('label') ?? {}
+    if (control && control !== target && !target.closest('button')) return
     before = last
     last = { press, at: new Event('now').timeStamp }
   },

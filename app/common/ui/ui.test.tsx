@@ -229,10 +229,15 @@ test('what is typed in a tag list waits for its answers, also after it was left'
   expect(input.value).toBe('')
 })
 
-test('a double press removes one tag, not the one that takes its place as well', () => {
-  render(<Villages />)
+test('a double press removes one tag, not the one that takes its place as well, also within a label', () => {
+  render(
+    // biome-ignore lint/a11y/noLabelWithoutControl: pages that are not ours put one around the list
+    <label>
+      <Villages />
+    </label>,
+  )
   const buttons = () => screen.getAllByRole('button', { name: /^Remove/ })
-  for (const detail of [1, 2]) fireEvent.click(buttons()[0] as HTMLElement, { detail, clientX: 200 })
+  for (const detail of [1, 2]) fireEvent.click(buttons()[1] as HTMLElement, { detail, clientX: 200 })
   expect(buttons()).toHaveLength(3)
 })
 
