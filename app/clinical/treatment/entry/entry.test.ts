@@ -89,6 +89,17 @@ describe('the drug', () => {
     expect([entry.form.line.doseUnits, entry.form.line.route]).toEqual(['ml', 'Topical'])
   })
 
+  it.each([
+    ['Cetirizine 10 mg Tablet', 'Cetirizine 10 mg Tablet'],
+    ['Glyburide', undefined],
+  ])('that was accepted as %s before the list came is %s on the list', async (name, expected) => {
+    const { entry } = doctor.board
+    entry.form.typeName(name)
+    entry.form.onAccept()
+    for (const found of await entry.getDrugs(name)) entry.form.recognize(found)
+    expect([entry.form.line.drug?.name, entry.form.line.isNonCodedDrug]).toEqual([expected, !expected])
+  })
+
   it('is said to need the server when the drop-down gets no answer', async () => {
     doctor.device.server.faults.add({ request: '*/drug', cut: true })
     expect((await doctor.open(LONG_TERM)).entry.drugs.state).toBe('needsServer')

@@ -80,9 +80,13 @@ export class EntryForm {
     this.line.calculateQuantityAndUnit()
   }
 
-  /** The typed name is that of a drug. A dose may be there by then, so its units and the route aren't replaced unseen. */
+  /**
+   * The typed name is that of a drug. A dose may be there by then, so its units and the route aren't replaced unseen. Nor
+   * is an accepted name by that of a drug which has it as another name, and a strength that nobody has typed.
+   */
   recognize(item: DrugItem): void {
-    const { doseUnits, route } = this.line
+    const { doseUnits, isNonCodedDrug, route } = this.line
+    if (isNonCodedDrug && item.foundBy !== item.drug.name) return
     this.onSelect(item)
     if (doseUnits) this.setDoseUnits(doseUnits)
     if (route) this.set('route', route)
