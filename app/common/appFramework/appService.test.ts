@@ -124,7 +124,10 @@ describe('the clinical page', () => {
       {},
     ])
     answerAll()
+    // What has come too late for one patient is there for the next.
+    const answerAgain = device.server.faults.hold('*_config/*')
     expect((await open()).getConfigForPage('visit')).toHaveProperty('general.sections')
+    answerAgain()
   })
 
   it('says which page file is wrong, and stays closed', async () => {

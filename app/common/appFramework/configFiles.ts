@@ -67,22 +67,20 @@ export class ConfigFiles {
     }
   }
 
-  /** Nothing when the file is missing. Without an answer in time it is as it was when the page has last read it. */
+  /** Nothing when the file is missing. Without an answer in time it is as the page has last read it. */
   async find(path: string, contextPath: string): Promise<ConfigFile | null> {
+    const isKnown = this.lastRead.has(path)
     const asked = this.readIfThere(path, contextPath)
-    const last = this.lastRead.get(path)
-    const file = await (last === undefined ? asked : Promise.race([asked, pause(PATIENCE).then(() => last)]))
-    this.lastRead.set(path, file)
-    return file
+    return isKnown ? Promise.race([asked, pause(PATIENCE).then(() => this.lastRead.get(path) ?? null)]) : asked
   }
 
   private async readIfThere(path: string, contextPath: string): Promise<ConfigFile | null> {
-    try {
-      return await this.read(path, contextPath)
-    } catch (failure) {
+    const file = await this.read(path, contextPath).catch(failure => {
       if (isMissing(failure)) return null
       throw failure
-    }
+    })
+    this.lastRead.set(path, file)
+    return file
   }
 
   private async content(address: string, file: string, contextPath: string): Promise<ConfigContent> {
