@@ -1,5 +1,5 @@
 import type { CookieStore } from '../../page/browser/cookies'
-import { hasList } from '../../page/http/answers'
+import { hasFieldsLike, hasList, isRecord } from '../../page/http/answers'
 import type { Results } from '../../records/common'
 import type { LoginLocation } from '../../records/metadata'
 import type { LocationDomainService } from '../domainServices'
@@ -32,6 +32,10 @@ export class LocationService implements LocationDomainService {
 
   getVisitLocation(locationUuid: string) {
     const url = `${this.services.constants.zanvikVisitLocationUrl}/${encodeURIComponent(locationUuid)}`
-    return this.remembered.get<{ readonly uuid: string }>(url, { headers: { Accept: 'application/json' } })
+    return this.remembered.get<{ readonly uuid: string }>(url, {
+      headers: { Accept: 'application/json' },
+      // There may be none.
+      accepts: place => !isRecord(place) || hasFieldsLike(/^uuid$/)(place),
+    })
   }
 }

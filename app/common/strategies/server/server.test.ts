@@ -537,6 +537,7 @@ it.each<[string, (page: DevicePage) => Promise<unknown>]>([
   ['a concept', page => page.conceptSetService.getConcept({ name: 'All_Tests_and_Panels' })],
   ['the choices of a disposition', page => page.dispositionService.getDispositionActions()],
   ['login locations', page => page.locationService.getAllByTag('Login Location')],
+  ['the place of visits', page => page.locationService.getVisitLocation('location')],
 ])('does not take the notice of a network for %s', async (_, ask) => {
   device.server.faults.add({ request: '*', status: 200, body: { message: 'Please accept our terms' } })
   await expect(ask(services)).rejects.toMatchObject({ status: 502 })
