@@ -86,4 +86,18 @@ const DISTURBING = [
   'ThirdPartyStoragePartitioning',
 ]
 
-export const FOR_JOURNEYS = [...QUIET, '--disable-gpu', `--disable-features=${[...UNSEEN_PARTS, ...DISTURBING].join()}`]
+/**
+ * While a debugger is attached, as the driving tool is, each `new Error` makes Chromium read its script again to learn
+ * the line: 100 ms at every page start, which no device pays. Noting the lines from the beginning costs a few.
+ */
+export const KNOWN_LINES = '--no-enable-lazy-source-positions'
+
+/** No page of a test is open long enough to gain from a store and a script engine that are compiled a second time. */
+export const FOR_SHORT_LIVES = `--js-flags=${[KNOWN_LINES, '--liftoff-only'].join()}`
+
+export const FOR_JOURNEYS = [
+  ...QUIET,
+  FOR_SHORT_LIVES,
+  '--disable-gpu',
+  `--disable-features=${[...UNSEEN_PARTS, ...DISTURBING].join()}`,
+]

@@ -4,16 +4,12 @@ import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { type BrowserContext, chromium, type Page } from '@playwright/test'
 import { PATIENCE } from '../../tests/expect'
-import { findChromium, QUIET } from '../../tools/chromium'
+import { findChromium, KNOWN_LINES, QUIET } from '../../tools/chromium'
 import { sized } from './size'
 
-/**
- * While a debugger is attached, as the driving tool is, each `new Error` makes Chromium read its script again to learn
- * the line: 100 ms at every page start, which no device pays. Noting the lines from the beginning costs a few.
- */
 export const MEASURED = {
   executablePath: findChromium(),
-  args: [...QUIET, '--js-flags=--no-enable-lazy-source-positions'],
+  args: [...QUIET, `--js-flags=${KNOWN_LINES}`],
 }
 
 /** In minutes. The longest work that a measurement gives its page takes two. */

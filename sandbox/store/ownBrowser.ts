@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { createInterface } from 'node:readline'
 import { Readable, Writable } from 'node:stream'
 import { chromium } from '@playwright/test'
-import { findChromium, QUIET, UNSEEN_PARTS } from '../../tools/chromium'
+import { FOR_SHORT_LIVES, findChromium, QUIET, UNSEEN_PARTS } from '../../tools/chromium'
 import { DevToolsPipe, plainWindow } from './plainWindow'
 
 /** Half of a start goes into parts of the window that no test looks at. */
@@ -26,6 +26,7 @@ export function ownBrowser(profile: string, moreOptions: readonly string[] = [])
     '--remote-debugging-pipe',
     `--user-data-dir=${profile}`,
     ...QUIET,
+    FOR_SHORT_LIVES,
     ...BARE,
     ...moreOptions,
   ]
