@@ -28,6 +28,8 @@ export default defineConfig({
   forbidOnly: Boolean(process.env.CI),
   use: {
     viewport: { width: 1280, height: 800 },
+    // Without a graphics card a turning wheel costs as much as the work.
+    contextOptions: { reducedMotion: 'reduce' },
     launchOptions: { executablePath: findChromium(), args: FOR_JOURNEYS },
     screenshot: 'only-on-failure',
   },

@@ -30,6 +30,8 @@ class Device {
     const nextSheet = await watchPrinter(context)
     const page = await context.newPage()
     await page.setViewportSize({ width: 1280, height: 800 })
+    // Without a graphics card a turning wheel costs as much as the work.
+    await page.emulateMedia({ reducedMotion: 'reduce' })
     return { page, nextSheet }
   }
 
