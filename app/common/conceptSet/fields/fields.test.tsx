@@ -135,6 +135,11 @@ it('a first number shows at once what follows from it, and clears nothing before
   expect([temperature?.matches(':disabled'), toSave(root)]).toEqual([true, expect.stringContaining('Temperature=37')])
   await userEvent.type(pulse as HTMLElement, '0')
   expect([temperature?.matches(':disabled'), toSave(root)]).toEqual([false, expect.stringContaining('Temperature=37')])
+  // A step is a whole number, also where another one stood.
+  await press('OBS_STEP_DOWN_KEY')
+  expect(temperature?.matches(':disabled')).toBe(true)
+  await press('OBS_STEP_UP_KEY')
+  expect([temperature?.matches(':disabled'), toSave(root)]).toEqual([false, expect.stringContaining('Temperature=37')])
   await userEvent.type(pulse as HTMLElement, '{Backspace}')
   await userEvent.click(document.body)
   expect(toSave(root)).not.toContain('Temperature')

@@ -23,6 +23,7 @@ export function useUpdates(node: FieldNode, parent: ConceptSetTreeNode) {
   }
   const handleUpdate = () => form.observationUpdated(node, parent)
   const handleTyped = () => form.observationTyped(node, parent)
-  const handleEntered = () => (stood.current ? handleTyped() : form.observationBegun(node, parent))
-  return { updates: { handleUpdate, handleTyped, handleEntered }, row }
+  const handleStepped = () => form.observationBegun(node, parent)
+  const handleEntered = () => (stood.current ? handleTyped : handleStepped)()
+  return { updates: { handleUpdate, handleTyped, handleStepped, handleEntered }, row }
 }

@@ -19,7 +19,7 @@ export const NumberValue = observer(function NumberValue({ node, className, hand
 })
 
 export const Stepper = observer(function Stepper(props: ValueProps) {
-  const { node, handleEntered } = props
+  const { node, handleStepped } = props
   const translate = useTranslate()
   const button = (step: 1 | -1, icon: string, key: string) => (
     <Button
@@ -29,7 +29,7 @@ export const Stepper = observer(function Stepper(props: ValueProps) {
       disabled={node.disabled}
       onClick={() => {
         node.value = stepped(node.value, step, holderOf(node).concept) ?? node.value
-        handleEntered()
+        handleStepped()
       }}
     />
   )

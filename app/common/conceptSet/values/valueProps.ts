@@ -13,7 +13,9 @@ export interface ValueProps<Node = SavedNode> {
   handleUpdate: () => void
   /** Lets them know once the field is left. */
   handleTyped: () => void
-  /** The same, but a first value shows at once what follows from it: that may be the next field. */
+  /** Shows at once what follows from the value, and clears nothing for it before the field is left. */
+  handleStepped: () => void
+  /** The same as `handleTyped`, but a first value shows at once what follows from it: that may be the next field. */
   handleEntered: () => void
 }
 
