@@ -83,25 +83,29 @@ describe.each(['online', 'chrome-app'] as const)('what is saved on %s', platform
   })
 
   it.each([
-    ['a new drug', 'Cetirizine', () => doctor.add('Cetirizine', { dose: 2, days: 30 })],
-    ['a revised one', 'Metformin', () => doctor.revise('Metformin', 2)],
+    ['a new drug', 'Cetirizine', 3, () => doctor.add('Cetirizine', { dose: 2, days: 30 })],
+    ['a drug that is then taken as needed', 'Cetirizine', 2, () => doctor.add('Cetirizine', { dose: 2, days: 30 })],
+    ['a revised one', 'Metformin', 3, () => doctor.revise('Metformin', 2)],
   ])(
     'is the dose of %s until another one begins, which the same consultation has set for a later day',
-    async (_, name, prescribe) => {
+    async (_, name, next, prescribe) => {
       const later = DateUtil.addDays(DateUtil.today(), 5)
       await prescribe()
       await doctor.save()
       vi.setSystemTime(minute(1))
       doctor.board.actions.revise(doctor.saved(name))
       doctor.board.entry.form.startOn(later)
-      doctor.board.entry.form.setNumber('dose', 3)
+      doctor.board.entry.form.setNumber('dose', next)
+      doctor.board.entry.form.set('asNeeded', next === 2)
       doctor.board.entry.add()
       await savedOf(name)
       await doctor.open()
-      const taken = doctor.board.tab.saved.filter(line => namesOf([line])[0] === name)
-      expect(taken.map(line => [line.uniformDosingType.dose, line.effectiveStopDate]).sort()).toEqual([
+      const taken = doctor.board.tab.saved
+        .filter(line => namesOf([line])[0] === name)
+        .sort((one, other) => Number(one.effectiveStartDate) - Number(other.effectiveStartDate))
+      expect(taken.map(line => [line.uniformDosingType.dose, line.effectiveStopDate])).toEqual([
         [2, DateUtil.subtractSeconds(later, 1)],
-        [3, DateUtil.subtractSeconds(DateUtil.addDays(later, 30), 1)],
+        [next, DateUtil.subtractSeconds(DateUtil.addDays(later, 30), 1)],
       ])
     },
   )

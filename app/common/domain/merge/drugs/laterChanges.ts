@@ -13,6 +13,8 @@ function quantityFor(days: number, { dosingInstructions, effectiveStartDate, eff
   return quantity && all > days ? Math.min(quantity, Math.ceil((quantity * days) / all)) : dosingInstructions?.quantity
 }
 
+const isAsNeeded = ({ dosingInstructions }: DrugOrderRecord) => Boolean(dosingInstructions?.asNeeded)
+
 /** The order as it goes on until a change of it begins. */
 function shortened(order: DrugOrderRecord, until: Date, change: DrugOrderRecord, day: string): DrugOrderRecord {
   const { effectiveStartDate, effectiveStopDate, encounterUuid, isNotSent, orderNumber, visit, ...own } = order
@@ -45,6 +47,7 @@ export function withTimeBefore(
   const isCorrection = (order: DrugOrderRecord, next: DrugOrderRecord) =>
     !changedBy(order) &&
     giveSameDose(order, next) &&
+    isAsNeeded(order) === isAsNeeded(next) &&
     order.encounterUuid === encounterUuid &&
     DateUtil.isSameDate(order.effectiveStartDate as DateValue, now)
   return orders.flatMap(entry => {
