@@ -1,6 +1,10 @@
 /** What no screen may show. Each function answers one line for each thing that is wrong. */
+import { readFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
-import axe from 'axe-core'
+import type axe from 'axe-core'
+
+/** Every page that is loaded reads it anew, and its readable form is more than twice as long. */
+const AXE = readFileSync('node_modules/axe-core/axe.min.js', 'utf8')
 
 export const SIZES = [
   { width: 800, height: 1280 },
@@ -40,7 +44,7 @@ export async function widthFindings(page: Page): Promise<string[]> {
 }
 
 export async function accessFindings(page: Page): Promise<string[]> {
-  if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(axe.source)
+  if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(AXE)
   return page.evaluate(async () => {
     // What is still fading in has another contrast.
     for (const animation of document.getAnimations())
