@@ -1,6 +1,9 @@
 import { type Http, type HttpAnswer, type RequestOptions, withQuery } from '../page/http/http'
 
-/** Asks for each address once on a page. A failed request is made again when it is asked for the next time. */
+/** Milliseconds for which others wait for the same request. One may hang, while the next is answered at once. */
+const PATIENCE = 3000
+
+/** Asks for each address once on a page. What has failed, or doesn't come, is asked for again when it is next needed. */
 export class RememberedAnswers {
   private readonly answers = new Map<string, Promise<HttpAnswer<unknown>>>()
 
@@ -11,8 +14,11 @@ export class RememberedAnswers {
     const known = this.answers.get(address)
     if (known) return known as Promise<HttpAnswer<T>>
     const answer = this.services.http.get<T>(url, options)
-    this.answers.set(address, answer)
-    answer.catch(() => this.answers.delete(address))
+    const keep = () => void this.answers.set(address, answer)
+    const forget = () => void (this.answers.get(address) === answer && this.answers.delete(address))
+    keep()
+    const patience = setTimeout(forget, PATIENCE)
+    void answer.then(keep, forget).finally(() => clearTimeout(patience))
     return answer
   }
 }

@@ -518,6 +518,20 @@ it('asks for a configuration, a location or a concept once', async () => {
   expect(device.server.journal.requests).toHaveLength(5)
 })
 
+it('asks anew for what has not come, and keeps what comes in the end', async () => {
+  const answer = device.server.faults.hold('*/ordertype')
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const first = services.orderTypeService.loadAll()
+  await vi.advanceTimersByTimeAsync(3000)
+  vi.useRealTimers()
+  device.server.faults.clear()
+  await services.orderTypeService.loadAll()
+  answer()
+  await first
+  await services.orderTypeService.loadAll()
+  expect(device.server.journal.requests).toHaveLength(2)
+})
+
 it('tells of a configuration that could not be had, and keeps the others', async () => {
   device.server.faults.add({ request: 'GET *config/patient', status: 500 })
   await expect(services.configurationService.getConfigurations(['genderMap', 'patientConfig'])).rejects.toMatchObject({
