@@ -73,7 +73,11 @@ const DefaultDataPopUp = observer(({ controller }: Parts) => {
   const ok = (
     <Button
       kind="main"
-      onClick={() => void controller.windowReload()}
+      onClick={({ currentTarget }) => {
+        // Safari leaves the focus where it was, so that nothing would tell of a change of mind.
+        currentTarget.focus()
+        void controller.windowReload()
+      }}
       onBlur={() => {
         controller.isPressed = false
       }}
