@@ -54,9 +54,9 @@ it.each(['Enter', 'Tab'])(
   },
 )
 
-it('a list on its way is not called empty, and a whole name waits for it, also where its form is put away', async () => {
-  let answer = (_: unknown) => {}
-  const get = vi.fn().mockReturnValue(new Promise(resolve => (answer = resolve)))
+it('a list on its way is not called empty, and a whole name waits for it, also where it fails or its form is put away', async () => {
+  let [answer, fail] = [(_: unknown) => {}, () => {}]
+  const get = vi.fn(() => new Promise<never>((resolve, reject) => ([answer, fail] = [resolve as never, reject])))
   const { container, errors, values } = showForm([aList(1, 'ProviderObsHandler', { style: 'autocomplete' })], {
     http: { get },
   })
@@ -68,7 +68,9 @@ it('a list on its way is not called empty, and a whole name waits for it, also w
   // A save would go without it.
   expect([values(), errors()]).toEqual([{}, ['awaited']])
   render(<Form container={container} />)
+  await act(async () => fail())
   expect([input().value, errors()]).toEqual(['Maya Negi', ['awaited']])
+  await userEvent.click(screen.getByRole('button', { name: 'Try again' }))
   answer({ data: { results: [{ id: 7, name: 'Maya Negi' }] } })
   await vi.waitFor(() => expect(values()).toEqual({ '1-0': 7 }))
   expect(errors()).toBeUndefined()

@@ -65,7 +65,8 @@ export function ServerList(props: ServerListProps) {
     <>
       <Presentation
         options={options}
-        isAwaited={isAwaited}
+        // What was typed before the list failed waits for the next try.
+        isAwaited={isAwaited || (hasFailed && record.awaited !== '')}
         record={record}
         chosen={stored < 0 ? [] : options.slice(stored, stored + 1)}
         enabled={enabled}
