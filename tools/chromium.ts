@@ -92,8 +92,8 @@ const DISTURBING = [
  */
 export const KNOWN_LINES = '--no-enable-lazy-source-positions'
 
-/** No page of a test is open long enough to gain from a store and a script engine that are compiled a second time. */
-export const FOR_SHORT_LIVES = `--js-flags=${[KNOWN_LINES, '--liftoff-only'].join()}`
+/** No page of a test is open long enough to gain from scripts and store that are compiled a second time. */
+export const FOR_SHORT_LIVES = `--js-flags=${[KNOWN_LINES, '--liftoff-only', '--no-maglev', '--no-opt'].join()}`
 
 export const FOR_JOURNEYS = [
   ...QUIET,
