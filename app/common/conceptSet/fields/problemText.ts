@@ -13,7 +13,7 @@ const SENTENCES = {
   future: 'OBS_FUTURE_DATE_KEY',
   unchosen: 'OBS_CHOOSE_FROM_LIST_KEY',
   unaccepted: 'OBS_ACCEPT_TEXT_KEY',
-  awaited: 'LOAD_UNDER_WAY_KEY',
+  awaited: 'FORM_LIST_AWAITED',
   duration: 'OBS_DURATION_NEEDED_KEY',
   noteAlone: 'OBS_NOTE_ALONE_KEY',
 } satisfies Record<Exclude<Problem, 'rule' | 'member' | 'range'>, string>

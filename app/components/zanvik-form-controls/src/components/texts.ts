@@ -39,7 +39,7 @@ export const texts = {
   atMost: text('FORM_AT_MOST', 'Must be at most {hiAbsolute}'),
   high: text('FORM_HIGH', 'Higher than usual'),
   low: text('FORM_LOW', 'Lower than usual'),
-  awaited: text('LOAD_UNDER_WAY_KEY', 'Loading…'),
+  awaited: text('FORM_LIST_AWAITED', "Can't be saved until the list has come"),
   noteAlone: text('FORM_NOTE_ALONE', 'A note is saved only with a value'),
   notANumber: text('FORM_NOT_A_NUMBER', 'Not a number'),
   notAWholeNumber: text('FORM_NOT_A_WHOLE_NUMBER', 'Not a number'),
