@@ -43,7 +43,8 @@ test('a tap on an empty place beside a tick box, which puts the keyboard away, t
 }) => {
   await open(page, sandbox, 'controls')
   const { x = 0, y = 0, width = 0 } = (await page.getByText('Came on foot').boundingBox()) ?? {}
-  await page.mouse.click(x + width + 20, y + 5)
+  // So far from the next press that the two are no double one, of which the second does nothing.
+  await page.mouse.click(x + width + 40, y + 5)
   await expect(page.getByLabel('Came on foot')).toBeChecked()
   await page.mouse.click(x + width - 5, y + 5)
   await expect(page.getByLabel('Came on foot')).not.toBeChecked()
