@@ -8,12 +8,11 @@ import { typeOfNewVisit } from '../../../common/domain/consultation/encounterTra
 import { valuesOf, withoutVoided } from '../../../common/domain/merge/observations/observationContent'
 import { ObservationFilter } from '../../../common/domain/observationFilter'
 import type { PatientDisplayRecord } from '../../../common/domain/patient/patientMapper'
-import type { VisitHistoryEntry } from '../../../common/domain/visits/visitHistory'
+import { visitOfTime } from '../../../common/domain/visits/visitOfTime'
 import { Load } from '../../../common/page/load/load'
 import { list, model } from '../../../common/page/model'
 import type { ConceptRecord } from '../../../common/records/metadata'
 import { allEnded } from '../../../common/util/calls/allEnded'
-import { DateUtil, type DateValue } from '../../../common/util/dates/dateUtil'
 import { without } from '../../../common/util/sameRecord'
 import { placeOf } from '../../../common/util/settingPlaces'
 import type { ClinicalParameters } from '../../clinicalParameters'
@@ -41,13 +40,6 @@ function sameAs(earlier: TemplateSection | undefined, sections: readonly Section
   return copies[differences.indexOf(Math.min(...differences))]
 }
 
-/** While a visit is open, one that began later that day is made to begin with what is dated back to it. */
-const visitThen = (visits: readonly VisitHistoryEntry[], day: DateValue) =>
-  visits.find(visit => visit.lastedAt(day)) ??
-  (visits.some(visit => visit.isActive())
-    ? visits.findLast(({ startDatetime }) => DateUtil.isSameDate(startDatetime, day))
-    : undefined)
-
 /**
  * Until its visit is known, an encounter goes by the one in which the server will save it: the open one, or that of its day
  * if it is dated back. Without any it goes by the one that its save begins.
@@ -59,7 +51,7 @@ function visitTypeOf(services: ClinicalServices, { consultation, visitHistory }:
   const { clinicalAppConfigService: config, retrospectiveEntryService } = services
   const entry = retrospectiveEntryService.getRetrospectiveEntry()
   const { visits } = visitHistory
-  const visit = entry ? visitThen(visits, entry.encounterDate) : visits.find(each => each.isActive())
+  const visit = entry ? visitOfTime(visits, entry.encounterDate) : visits.find(each => each.isActive())
   const type = visit
     ? visit.getVisitType()
     : typeOfNewVisit(entry, config.getVisitTypeForRetrospectiveEntries(), config.getDefaultVisitType())

@@ -1,5 +1,5 @@
 import type { VisitRecord } from '../../records/encounter'
-import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
+import { DateUtil } from '../../util/dates/dateUtil'
 
 /** A patient's visits, the newest first, and the one that is open where the user works. */
 export interface VisitHistory {
@@ -23,12 +23,6 @@ export class VisitHistoryEntry {
 
   isActive(): boolean {
     return this.stopDatetime === null
-  }
-
-  /** Whether it was going on at that moment. */
-  lastedAt(moment: DateValue): boolean {
-    const [start, stop, at] = [this.startDatetime, this.stopDatetime, moment].map(each => DateUtil.parse(each))
-    return Boolean(start && at && start <= at && (!stop || at <= stop))
   }
 
   /** An open visit counts as one of today. */

@@ -1,4 +1,5 @@
 import { wholeSecond } from '../../domain/orders/drugs/drugTimes'
+import { spans, startOf, visitOfTime } from '../../domain/visits/visitOfTime'
 import { hasList, isRecord } from '../../page/http/answers'
 import { type Http, isWithoutAnswer } from '../../page/http/http'
 import type { Results } from '../../records/common'
@@ -24,10 +25,6 @@ const FIELDS = 'custom:(uuid,visitType:(uuid),location:(uuid),startDatetime,stop
 const QUIET = { expected: [400, 403, 404, 500] }
 
 const isVisit = (data: unknown) => isRecord(data) && typeof data.uuid === 'string'
-
-const startOf = ({ startDatetime }: Visit) => Number(DateUtil.parse(startDatetime))
-const endOf = ({ stopDatetime }: Visit) => Number(DateUtil.parse(stopDatetime) ?? Number.POSITIVE_INFINITY)
-const spans = (at: number) => (visit: Visit) => startOf(visit) <= at && at <= endOf(visit)
 
 /** What the server answers, or nothing if it refuses to. */
 const unlessRefused = <T>(answer: Promise<T>): Promise<T | undefined> =>
@@ -68,27 +65,25 @@ async function visitBefore(services: Services, encounter: EncounterDraft): Promi
   const at = wholeSecond(Number(date))
   const open = visits.find(visit => !visit.stopDatetime && startOf(visit) > at)
   if (!open) return undefined
-  const ofThen = visits.find(spans(at))
-  if (ofThen) return ofThen.uuid
+  const visit = visitOfTime(visits, date)
+  if (visit && spans(at)(visit)) return visit.uuid
 
   const inServerFormat = (moment: Date) => DateUtil.getDateTimeInSpecifiedFormat(moment, constants.ServerDateTimeFormat)
   const saved = { ...QUIET, accepts: isVisit }
   const startDatetime = inServerFormat(date)
-  const laterThatDay = visits.filter(visit => startOf(visit) > at && DateUtil.isSameDate(visit.startDatetime, date))
-  const [next] = laterThatDay.sort((one, other) => startOf(one) - startOf(other))
-  if (next) {
-    await http.post(`${constants.visitUrl}/${encodeURIComponent(next.uuid)}`, { startDatetime }, saved)
-    return next.uuid
+  if (visit) {
+    await http.post(`${constants.visitUrl}/${encodeURIComponent(visit.uuid)}`, { startDatetime }, saved)
+    return visit.uuid
   }
   const { location = open.location?.uuid, visitType = open.visitType?.uuid } = await kindOf(services, encounter)
-  const visit = {
+  const made = {
     patient: encounter.patientUuid,
     visitType,
     location,
     startDatetime,
     stopDatetime: inServerFormat(DateUtil.addSeconds(DateUtil.addDays(DateUtil.getDate(date), 1), -1)),
   }
-  return (await http.post<Visit>(constants.visitUrl, visit, saved)).data.uuid
+  return (await http.post<Visit>(constants.visitUrl, made, saved)).data.uuid
 }
 
 interface Placed {
