@@ -45,7 +45,13 @@ export const states = [
     data,
     resolve: [startUp],
   }),
-  state({ name: 'patient.edit', url: '', component: EditPatient, resolve: [validators] }),
+  state({
+    name: 'patient.edit',
+    url: '',
+    component: EditPatient,
+    params: { isJustRegistered: false },
+    resolve: [validators],
+  }),
   state({
     name: 'patient.visit',
     url: '/visit',

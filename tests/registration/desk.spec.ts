@@ -225,4 +225,13 @@ test('each refusal keeps the entries and says what is wrong; relationships and a
   await expectMessage(page, 'Saved')
   await expect(page.getByRole('button', { name: 'Save', exact: true })).toBeFocused()
   expect([before > 100, await seenFrom()]).toEqual([true, before])
+
+  // The key of "New patient" is lost while the page is busy. Whoever types on at once writes over nobody.
+  await openNewPatient(page)
+  await fillInPatient(page, 'Bina')
+  await save(page)
+  await expect(page.locator('#patientIdentifierValue')).toBeVisible()
+  await page.keyboard.type('Tara')
+  await expect(page.locator('#givenNameLocal')).toHaveValue('')
+  await expect(page.locator('#givenName')).toHaveValue('Bina')
 })

@@ -54,7 +54,7 @@ export class PatientCommonController {
     /** Of the form that this one takes the place of, on a screen where somebody is at work. */
     earlierConcepts?: Load<DeathConcept[] | undefined>,
   ) {
-    const { dynamicResourceLoader, settings } = services
+    const { dynamicResourceLoader, navigation, settings } = services
     this.isNew = !patient.uuid
     this.isAgeGiven = !this.isNew
     this.givenBirthdate = patient.birthdate
@@ -66,7 +66,8 @@ export class PatientCommonController {
       .map(each => new FormSection(each, patient))
     this.address = new AddressFieldsController(services, patient.address)
     this.relationships = new PatientRelationshipController(services, patient)
-    this.takesFocus = !earlierConcepts
+    // Whoever has registered her may be typing the next patient's name already, over hers.
+    this.takesFocus = !earlierConcepts && !navigation.parameters.isJustRegistered
     this.deathConcepts =
       earlierConcepts ??
       new Load(

@@ -42,10 +42,8 @@ export class CreatePatientController {
     })
   }
 
-  /** Back then leads past the form, which would stand there empty as if nobody had been registered. */
   afterSave(patientUuid: string): Promise<void> {
-    const { messagingService, navigation } = this.services
-    messagingService.showMessage('info', 'REGISTRATION_LABEL_SAVED')
-    return navigation.go('patient.edit', { patientUuid }, { replace: true })
+    this.services.messagingService.showMessage('info', 'REGISTRATION_LABEL_SAVED')
+    return this.actions.showRegistered(patientUuid)
   }
 }

@@ -55,13 +55,18 @@ export class PatientAction {
     await steps[this.submitSource]()
   }
 
+  /** Back then leads past the form, which would stand there empty as if nobody had been registered. */
+  showRegistered(patientUuid: string): Promise<void> {
+    return this.services.navigation.go('patient.edit', { patientUuid, isJustRegistered: true }, { replace: true })
+  }
+
   /** A stored patient counts as being on a visit. A new one needs a visit first. */
   private async takeNextStep(patientUuid: string): Promise<void> {
-    const { initialization, messagingService, navigation } = this.services
+    const { initialization, messagingService } = this.services
     if (this.screen.isNew) {
       const { visitLocation } = initialization
       if (!visitLocation) {
-        await navigation.go('patient.edit', { patientUuid }, { replace: true })
+        await this.showRegistered(patientUuid)
         return messagingService.showMessage('error', 'NO_LOCATION_TAGGED_TO_VISIT_LOCATION')
       }
       await this.visitControl().createVisitOnly(patientUuid, visitLocation)
