@@ -1,6 +1,5 @@
 import type { HookResult, Transition } from '@uirouter/core'
 import { model } from '../../../common/page/model'
-import { refuseMove } from '../../../common/page/routing/refuseMove'
 import { closeAllDialogs } from '../../../common/ui/Dialog'
 import { stopAskingOnExit } from '../../../common/uiHelper/leaving/confirmations'
 import type { ClinicalServices } from '../../clinicalServices'
@@ -44,11 +43,11 @@ export class LeaveGuard {
 
   check(move: Transition): HookResult {
     if (move.ignored() || move.originalTransition() === this.released) return true
-    if (this.answer || this.parts.saving.isUnderWay) return this.refuse(move)
+    if (this.answer || this.parts.saving.isUnderWay) return false
     const keepsConsultation = !isLeft(move, HOLDING_STATE)
     const staysInside = keepsConsultation && move.$to().includes[DASHBOARD]
     if (!staysInside && this.isArmed) return this.askFor(move)
-    if (keepsConsultation && !this.mayLeaveBoard(move)) return this.refuse(move)
+    if (keepsConsultation && !this.mayLeaveBoard(move)) return false
     return this.withFreshDashboard(move)
   }
 
@@ -76,7 +75,7 @@ export class LeaveGuard {
 
   private async askFor(move: Transition) {
     closeAllDialogs()
-    if (!(await this.ask())) return this.refuse(move)
+    if (!(await this.ask())) return false
     this.released = move.originalTransition()
     // A visit's page would keep the consultation, with all that was given up, and know nothing of what was saved.
     const reload = isLeft(move, HOLDING_STATE) ? move.options().reload : HOLDING_STATE
@@ -101,9 +100,5 @@ export class LeaveGuard {
   /** What could not be changed any more, such as a stopped drug, is told on this patient's page, and must be read there. */
   private async save(): Promise<boolean> {
     return (await this.parts.saving.store()) && this.services.messagingService.messages.error.length === 0
-  }
-
-  private refuse(move: Transition): false {
-    return refuseMove(this.services.router, move)
   }
 }

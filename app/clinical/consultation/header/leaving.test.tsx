@@ -9,6 +9,7 @@ import { EditObservationController } from '../../../common/displayControls/editO
 import type { Diagnosis } from '../../../common/domain/diagnosis'
 import type { DrugOrderViewModel } from '../../../common/domain/orders/drugs/drugOrderViewModel'
 import { Impressions } from '../../../common/uiHelper/gallery/impressions'
+import { pause } from '../../../common/util/calls/pause'
 import type { ClinicalServices } from '../../clinicalServices'
 import { PatientListHeaderController } from '../../header/patientListHeaderController'
 import { DASHBOARD, SEARCH, VISIT } from '../../routing'
@@ -49,6 +50,24 @@ async function withUnsavedNote(options?: Parameters<typeof aClinicalPage>[0]) {
     saved: () => added().flatMap(encounter => told(encounter).values),
   }
 }
+
+it('asks once about a link, also where one has led to the screen', async () => {
+  const { draw, page } = await aClinicalPage()
+  const [consultation, list] = [
+    `#${dashboardOf(patient, '/consultation?encounterUuid=active')}`,
+    '#/default/patient/search',
+  ]
+  page.router.urlService.listen()
+  location.hash = consultation
+  await waitFor(() => expect(page.navigation.current).toBe(SUMMARY), SLOW)
+  draw()
+  fireEvent.change(await note(), { target: { value: 'Rest' } })
+  location.hash = list
+  await answer('Cancel')
+  await waitFor(() => expect(location.hash).toBe(consultation))
+  await act(() => pause(100))
+  expect([screen.queryByRole('dialog'), location.hash]).toEqual([null, consultation])
+})
 
 it('asks before another encounter, program or enrolment takes the place of this one', async () => {
   const { go, page } = await withUnsavedNote()

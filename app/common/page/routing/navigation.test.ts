@@ -5,6 +5,7 @@ import { CookieStore } from '../browser/cookies'
 import { openInNewWindow } from './links'
 import { RouterNavigation } from './navigation'
 import { createRouter } from './startPage'
+import { stayUntilSaved } from './stayUntilSaved'
 
 const router = createRouter()
 for (const name of ['search', 'login', 'patient']) router.stateRegistry.register({ name, url: `/${name}` })
@@ -33,6 +34,24 @@ it('keeps the earlier screen in the history when going back to it is refused', a
   history.back()
   await vi.waitFor(() => expect([refuse.mock.calls.length, location.hash]).toEqual([1, '#/patient']))
   allow()
+  await goBackTo('search')
+})
+
+it('leads back as before when Back was pressed during a save', async () => {
+  for (const state of ['search', 'login']) await navigation.go(state)
+  // The router itself would write this address otherwise.
+  const link = '#/patient?from=panel'
+  location.hash = link
+  await vi.waitFor(() => expect(navigation.current).toBe('patient'))
+  const refused = vi.fn()
+  const stopHearing = router.transitionService.onError({}, refused)
+  await stayUntilSaved(router, async () => {
+    history.back()
+    await vi.waitFor(() => expect([refused.mock.calls.length, location.hash]).toEqual([1, link]))
+    await pause()
+  })
+  stopHearing()
+  await goBackTo('login')
   await goBackTo('search')
 })
 

@@ -1,7 +1,6 @@
 import type { UIRouter } from '@uirouter/core'
 import { useEffect } from 'react'
 import type { AppService } from '../../appFramework/appService'
-import { refuseMove } from '../../page/routing/refuseMove'
 import { useServices } from '../../page/screen'
 import type { Translation } from '../../page/translation'
 
@@ -41,10 +40,7 @@ export function useFormQuestions(form: EntryForm): void {
       event.preventDefault()
       event.returnValue = $zanvikTranslate.translate('BROWSER_CLOSE_DIALOG_MESSAGE_KEY')
     }
-    const stop = router.transitionService.onBefore(
-      {},
-      move => move.dynamic() || move.ignored() || form.mayClose() || refuseMove(router, move),
-    )
+    const stop = router.transitionService.onBefore({}, move => move.dynamic() || move.ignored() || form.mayClose())
     window.addEventListener('beforeunload', ask)
     return () => {
       stop()
