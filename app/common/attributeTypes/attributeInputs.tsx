@@ -100,6 +100,7 @@ const CheckBox = ({ attribute, value, onChange, onSettled, disabled }: Attribute
     {...useFieldLinks()}
     // The browser itself would take nothing but a yes, and ask everybody for it.
     ref={validateOn(!attribute.required || (value ?? '') !== '', useTranslate()('ATTRIBUTE_YES_OR_NO_KEY'))}
+    takesNo={attribute.required}
     disabled={disabled}
     checked={value === true || value === 'true'}
     onChange={isSo => {

@@ -137,7 +137,7 @@ describe('the field of an attribute', () => {
     const [attribute] = mapped([{ uuid: 't', name: 'work', format }], ['work'])
     const { input } = aField(format, undefined, { attribute })
     expect(input.validationMessage).toBe('ATTRIBUTE_YES_OR_NO_KEY')
-    await tickAndUntick(input)
+    await userEvent.dblClick(input)
     expect([input.checked, input.checkValidity()]).toEqual([false, true])
     cleanup()
     expect(aField(format, 'false', { attribute }).input.checkValidity()).toBe(true)

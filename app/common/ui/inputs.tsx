@@ -5,7 +5,7 @@ import { useFieldLinks } from './Field'
 import { NumberField } from './numbers/NumberField'
 import { isUnreadable } from './numbers/typedNumbers'
 import { type Option, optionKey } from './option'
-import { isSecond } from './singlePress'
+import { isSecond, isStray } from './singlePress'
 
 type Native<Tag extends 'input' | 'textarea' | 'select'> = Omit<ComponentProps<Tag>, 'value' | 'onChange'>
 
@@ -108,11 +108,14 @@ export function Select<T>({ options, value, onChange, empty, className, ...attri
 interface CheckProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'checked'> {
   checked: boolean
   onChange: (checked: boolean) => void
+  /** Ticking and unticking says no, so that its own presses all count. */
+  takesNo?: boolean
   children?: ReactNode
 }
 
 /** One thing that is so or not, with its words beside it unless a field around it has them. */
-export function Check({ checked, onChange, children, className, ...attributes }: CheckProps) {
+export function Check({ checked, onChange, takesNo, children, className, ...attributes }: CheckProps) {
+  const isIgnored = (press: MouseEvent, box: Element) => (takesNo ? isStray(press, box) : isSecond(press))
   return (
     <label className={classNames('check', className)}>
       <input
@@ -120,7 +123,7 @@ export function Check({ checked, onChange, children, className, ...attributes }:
         type="checkbox"
         checked={checked}
         // React hears of the press itself, and shows again what holds when nothing comes of it.
-        onChange={({ nativeEvent, target }) => isSecond(nativeEvent as MouseEvent) || onChange(target.checked)}
+        onChange={({ nativeEvent, target }) => isIgnored(nativeEvent as MouseEvent, target) || onChange(target.checked)}
       />
       {children && <span>{children}</span>}
     </label>

@@ -76,6 +76,10 @@ export const singlePress =
  */
 export const closingPress = (close?: () => void) => singlePress(() => isSecondEnter() || close?.())
 
+/** Whether a press is the second of a double one that began on something else. */
+export const isStray = (press: MouseEvent, own: Element): boolean =>
+  isSecond(press) && !own.contains(before?.press.target as Node)
+
 /**
  * For a "Save" or "Back" that a press on another button may bring under the finger. Its own presses all count: who is told
  * what is missing may press again at once.
@@ -83,6 +87,6 @@ export const closingPress = (close?: () => void) => singlePress(() => isSecondEn
 export const ownPress =
   (act?: (press: Press<HTMLButtonElement>) => void) =>
   (press: Press<HTMLButtonElement>): void => {
-    if (isSecond(press.nativeEvent) && !press.currentTarget.contains(before?.press.target as Node)) ignore(press)
+    if (isStray(press.nativeEvent, press.currentTarget)) ignore(press)
     else act?.(press)
   }
