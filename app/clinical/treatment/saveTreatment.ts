@@ -56,10 +56,9 @@ export function saveTreatment(
 
 /** A revision may take the place of later orders of its drug, which it stops. */
 export function stoppedAndOrdered({ discontinuedDrugs }: Prescriptions, lines: readonly Line[]): Line[] {
-  const stopped = discontinuedDrugs.filter(({ stoppedWith }) => !stoppedWith?.isRevision)
   const isStopped = (line: Line) => (marked: Line) =>
-    line.isRevision ? revises(line, marked) : readsAsSameDrug(marked, line)
-  return lines.filter(line => stopped.some(isStopped(line)))
+    line.isRevision ? revises(line, marked) : !marked.stoppedWith?.isRevision && readsAsSameDrug(marked, line)
+  return lines.filter(line => discontinuedDrugs.some(isStopped(line)))
 }
 
 export const STOPPED_AND_ORDERED = 'MEDICATION_STOPPED_AND_ORDERED_KEY'

@@ -137,7 +137,6 @@ export class TreatmentTab {
    */
   arrange(): void {
     const { plan } = this
-    for (const line of this.unsavedOnAllTabs) plan.follow(line)
     for (const order of [...this.saved]) {
       const revision = plan.replacementOf(order)
       const isStoppedByRevision = order.stoppedWith && !order.stoppedWith.savedOrder
@@ -145,6 +144,9 @@ export class TreatmentTab {
       else if (revision && isStoppedByRevision) order.stoppedWith = revision
       else if (isStoppedByRevision) this.unmark(order)
     }
+    // Stopping changes what moves behind a revision, so the lines follow only now.
+    const { plan: present } = this
+    for (const line of this.unsavedOnAllTabs) present.follow(line)
   }
 
   /** `stoppedWith` is what takes the order along. What was to stop tomorrow keeps the reason that was given for it. */

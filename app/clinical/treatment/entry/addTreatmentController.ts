@@ -189,7 +189,8 @@ export class AddTreatmentController {
     if (source && lines.includes(source)) {
       line.include = source.include
       lines.splice(lines.indexOf(source), 1, line)
-      for (const other of tab.unsavedOnAllTabs) if (other.follows === source) other.follows = line
+      // What continues a saved order is left to the tab, which hands on the new dose as well.
+      for (const other of tab.unsavedOnAllTabs) if (other.follows === source && !other.continues) other.follows = line
       tab.arrange()
     } else {
       if (line.isNewOrderSet)

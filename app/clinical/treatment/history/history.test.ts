@@ -130,6 +130,24 @@ describe('a stop', () => {
     expect(orders().map(line => line.isMarkedForDiscontinue)).toEqual([false, true, true])
   })
 
+  it('takes no refill along that has got a note, before the doctor says which of them holds', async () => {
+    doctor.board.actions.refill(doctor.saved('Metformin'))
+    await doctor.save()
+    const { actions, entry, newOrders, tab } = doctor.board
+    const orders = tab.saved.filter(line => line.getDisplayName()?.startsWith('Metformin'))
+    const [first, refill] = sortDrugOrdersInChronologicalOrder(orders) as [Line, Line]
+    actions.revise(refill)
+    entry.form.set('additionalInstructions', 'With water')
+    entry.add()
+    actions.revise(first)
+    entry.form.setNumber('dose', 2)
+    entry.form.setNumber('duration', 5)
+    entry.add()
+    expect([await doctor.save(), doctor.errors]).toEqual([false, ['MEDICATION_STOPPED_AND_ORDERED_KEY']])
+    newOrders.remove(doctor.lines[0] as Line)
+    expect(await doctor.save()).toBe(true)
+  })
+
   it('of a drug that another tab orders lets the doctor go there, but not save', async () => {
     doctor.board.actions.refill(doctor.saved('Metformin'))
     await doctor.open(LONG_TERM)

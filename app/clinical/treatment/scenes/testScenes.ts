@@ -38,6 +38,13 @@ refill; revise 2, undo next                        | 3×1 10×2 10×1
 refill; revise 2 tomorrow                          | 4×1 10×2
 revise 2 tomorrow, refill                          | 4×1 20×2
 refill; revise 2 next                              | 10×1 10×2
+refill; revise 2 next, revise 2 for 7 days         | 3×1 17×2
+refill; refill next, revise 2                      | 3×1 20×2
+refill; refill next, revise 2, undo next           | 3×1 10×2 20×1
+refill; refill next, instruct, edit 2              | 3×1 20×2
+refill; refill next, revise 20, edit 2             | 3×1 20×2
+refill; refill next, revise 2, edit 1              | 33×1
+refill, revise 20, edit 2                          | 3×1 20×2
 refill; instruct tomorrow                          | 24×1
 refill; revise 2, remove                           | 20×1
 refill; revise 2; stop                             | 3×1
@@ -236,6 +243,12 @@ export function testScenes({ platform, sendsAtOnce = false }: Place): void {
         return
       }
       if (step === 'refill all') return refillAll(drug)
+      if (what === 'edit') {
+        const { entry } = doctor.board
+        for (const last of doctor.lines.slice(-1)) entry.edit(last)
+        entry.form.setNumber('dose', Number(which))
+        return entry.add()
+      }
       const line = lineOf(drug, step.endsWith('next') ? -1 : 0)
       const start = step.endsWith('tomorrow') ? addDays(DateUtil.today(), 1) : undefined
       if (what === 'refill') actions.refill(line)

@@ -74,6 +74,8 @@ export class DrugOrderViewModel implements Line {
   private stop: Date | null | undefined = undefined
   /** The order that it continues, or that ends on its first day. */
   follows?: DrugOrderViewModel
+  /** The saved order that it continues, as long as it follows another line in the place of that. */
+  continues?: DrugOrderViewModel
   /** Its start must be said outright. */
   tellsStart?: boolean
   /** Its last second, where that doesn't follow from start and duration. */
@@ -174,8 +176,20 @@ export class DrugOrderViewModel implements Line {
 
   /** What the implementation's scripts see of the line. */
   toPlain(): object {
-    const { config, dated, follows, localUuid, replaces, savedOrder, spared, start, stop, stoppedWith, ...fields } =
-      this
+    const {
+      config,
+      continues,
+      dated,
+      follows,
+      localUuid,
+      replaces,
+      savedOrder,
+      spared,
+      start,
+      stop,
+      stoppedWith,
+      ...fields
+    } = this
     const { doseUnits, encounterDate, isBeingEdited, isMarkedForDiscontinue } = this
     const { effectiveStartDate, effectiveStopDate, scheduledDate } = this
     const times = { effectiveStartDate, effectiveStopDate, encounterDate, scheduledDate }
@@ -246,6 +260,7 @@ export class DrugOrderViewModel implements Line {
     const isToday = day && DateUtil.isSameDate(day, this.encounterDate) && day <= this.encounterDate
     this.start = isToday ? undefined : day
     this.follows = undefined
+    this.continues = undefined
   }
 
   /** A chosen day counts whole, also when an earlier order of the drug ends on it. */
@@ -367,6 +382,7 @@ export class DrugOrderViewModel implements Line {
   clearTimes(): void {
     this.start = undefined
     this.follows = undefined
+    this.continues = undefined
     this.tellsStart = undefined
     this.calculateEffectiveStopDate()
   }

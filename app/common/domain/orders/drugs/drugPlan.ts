@@ -68,8 +68,12 @@ export class DrugPlan {
     return this.entered.find(line => revises(line, target)) ?? this.moved.get(target) ?? target
   }
 
-  /** The entered revision that takes the place of this refill: it gives another dose than the order that was refilled. */
+  /**
+   * The entered revision that takes the place of this refill: it gives another dose than the order that was refilled. A
+   * refill that gets a dose of its own stays.
+   */
   replacementOf(refill: Line): Line | undefined {
+    if (this.entered.some(line => revises(line, refill) && !hasSameDose(line, refill))) return undefined
     return this.entered.find(revision => {
       const order = revision.spared?.some(spared => isSameOrder(spared, refill)) ? undefined : this.revisedBy(revision)
       return (
@@ -107,10 +111,12 @@ export class DrugPlan {
   follow(line: Line): void {
     const { follows: earlier } = line
     if (!earlier) return
-    const order = this.standingFor(earlier)
+    const saved = line.continues ?? this.revisedBy(earlier) ?? earlier
+    const order = this.replacementOf(saved) ?? this.standingFor(saved)
     if (order === earlier || order === line) return
     if (!line.isRevision && hasSameDose(line, earlier) && !hasSameDose(line, order)) line.takeDoseOf(order)
     line.follows = order
+    line.continues = order === saved ? undefined : saved
   }
 
   /** Moves a line apart from orders of its drug that it only touches on one day. */
