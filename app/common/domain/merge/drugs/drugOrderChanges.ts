@@ -49,6 +49,9 @@ export function afterItsOrder(change: DrugOrderRecord, order: DrugOrderRecord | 
   const [given, moment, start] = [order?.dateActivated, change.dateActivated, change.scheduledDate].map(dateOf)
   const first = given && overAfter(given)
   const isJustNow = first && Math.abs(Number(first) - Number(DateUtil.now())) <= 1000
-  if (!first || !moment || moment >= first || isJustNow) return change
-  return { ...change, dateActivated: first, ...(start && start < first && { scheduledDate: first }) }
+  if (!first || !moment || isJustNow) return change
+  const [isEarly, startsEarly] = [moment < first, start && start < first]
+  // A save finds what it has changed by comparing, and this is not changed.
+  if (!isEarly && !startsEarly) return change
+  return { ...change, ...(isEarly && { dateActivated: first }), ...(startsEarly && { scheduledDate: first }) }
 }

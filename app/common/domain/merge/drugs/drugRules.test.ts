@@ -338,6 +338,16 @@ describe('The time of a drug', () => {
     expect(() => save(revised, inEncounter('yours', { ...tea(YOURS), duration: 30 }))).toThrow('more.than.one')
   })
 
+  it('that a colleague has refilled into your unsent revision is in the way of no other drug', () => {
+    const before = sent([daysAgo(3, 'earlier', tea(FIRST))])
+    const [shown = {}] = before.flatMap(drugOrdersOf)
+    const revised = save(before, inEncounter('yours', replacementOf(shown, tea(YOURS))))
+    const refill = { ...tea(FIRST), scheduledDate: DateUtil.addDays(NOW, 2) }
+    const refilled = [...revised, ...sent([inEncounter('theirs', refill)], { fromHere: false })]
+    const honey = { ...tea(YOURS), drugNonCoded: 'Honey' }
+    expect(taken(save(refilled, inEncounter('yours', honey)))).toBe('theirs and yours and yours')
+  })
+
   it('of a revision counts from its save, also when its screen has not shown the refill that it would reach into', () => {
     const morning = DateUtil.getDate(NOW)
     const today = (order: DrugOrderRecord) => ({ ...inEncounter('yours', order), encounterDateTime: morning })
@@ -357,6 +367,16 @@ describe('The time of a drug', () => {
     const revision = replacementOf(shown, { ...tea(YOURS), scheduledDate: tomorrow })
     const drugOrders = [revision, ...stops.map(order => stop(order, refilled))]
     expect(taken(save(refilled, { ...inEncounter('yours', revision), drugOrders }))).toBe('yours')
+  })
+
+  it('begins a second after its order, also when two windows change one that a server ahead has begin tomorrow', () => {
+    const tomorrow = DateUtil.addDays(NOW, 1)
+    const before = sent([{ ...inEncounter('theirs', tea(FIRST)), encounterDateTime: tomorrow }])
+    const [shown = {}] = before.flatMap(drugOrdersOf)
+    const change = () => inEncounter('yours', replacementOf(shown, { ...tea(YOURS), scheduledDate: tomorrow }))
+    const changed = save(save(before, change()), change())
+    const [{ scheduledDate } = {}] = changed.flatMap(({ drugOrders = [] }) => drugOrders.filter(({ uuid }) => !uuid))
+    expect(Number(scheduledDate) - Number(shown.dateActivated)).toBe(1000)
   })
 
   it('changes behind the stop of a refill that was in its way, when a colleague has stopped that, too', () => {
