@@ -29,7 +29,7 @@ export async function prescribe(prescriber: Prescriber, dice: Dice, change: numb
   const what = dice.pick(DRUGS)
   const { actions, entry, tab } = prescriber.board
   const lines = tab.saved.filter(line => line.getDisplayName()?.startsWith(what))
-  const [taken, refill] = [lines.find(line => !isAhead(line)), lines.find(isAhead)]
+  const [taken, [refill, secondRefill]] = [lines.find(line => !isAhead(line)), lines.filter(isAhead)]
   const [dose, later] = [doseOf(taken), doseOf(refill)]
   const entered = (now: Dose, next: Dose): Entered[] => [
     { kind: 'drug', what, change: now },
@@ -45,19 +45,20 @@ export async function prescribe(prescriber: Prescriber, dice: Dice, change: numb
     entry.add()
   }
   const steps: (() => readonly Entered[] | Promise<readonly Entered[]>)[] = []
-  // A refill of an earlier consultation moves behind a revision only once it has been sent.
-  const canMove = !refill || (dose === later && !tab.waitsForPush(refill))
-  if (taken && actions.canRevise(taken) && canMove)
-    steps.push(
-      () => {
-        revise(taken, () => entry.form.setNumber('dose', change))
-        return entered(change, undefined)
-      },
-      () => {
+  // A refill of an earlier consultation moves behind a revision only once it has been sent. If a colleague has refilled the
+  // drug too, a new note puts one refill behind the other, and both stand.
+  const canMove = lines.filter(isAhead).every(line => doseOf(line) === dose && !tab.waitsForPush(line))
+  if (taken && actions.canRevise(taken) && canMove) {
+    steps.push(() => {
+      revise(taken, () => entry.form.setNumber('dose', change))
+      return entered(change, undefined)
+    })
+    if (!secondRefill)
+      steps.push(() => {
         revise(taken, () => entry.form.set('additionalInstructions', `Note of ${change}`))
         return entered(dose, later)
-      },
-    )
+      })
+  }
   if (taken && actions.canRefill(taken))
     steps.push(() => {
       actions.refill(taken)

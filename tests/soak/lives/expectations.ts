@@ -16,6 +16,8 @@ interface Subject {
   readonly outcomes: readonly Outcome[]
   readonly changedAt: number
   readonly by: unknown
+  /** Somebody has taken it back, and nothing that was given since has reached the server. */
+  readonly wasTakenBack: boolean
 }
 
 /** What the patient is given now and later, whichever encounter says so, and what stands in each encounter. */
@@ -33,6 +35,13 @@ export function factsOfLife(patientUuid: string, stored: readonly EncounterTrans
     ...encounters.flatMap(each => factsOfEncounter({ ...each, patientUuid: each.encounterUuid, drugOrders: [] })),
     ...factsOfEncounter({ encounterUuid: '', patientUuid, drugOrders }),
   ]
+}
+
+/** The drugs of which the server refuses an order, as the medication tab says until somebody has settled it. */
+export function refusedDrugs(stored: readonly EncounterTransaction[]): string[] {
+  const encounters = withPresentTimes(stored)
+  const refused = encounters.flatMap(encounter => refusedDrugOrders(encounter, encounters))
+  return refused.map(order => (isAhead(order) ? aheadOf(drugKey(order)) : drugKey(order)))
 }
 
 /**
@@ -79,7 +88,7 @@ export class Expectations {
   saved(by: unknown, shownAt: number, changes: readonly Change[]): void {
     for (const { subject, change } of changes) {
       const others = this.isNewsFor(by, shownAt, subject) ? (this.subjects.get(subject)?.outcomes ?? []) : []
-      this.subjects.set(subject, { outcomes: [change, ...others], changedAt: this.now(), by })
+      this.note(subject, [change, ...others], by)
     }
   }
 
@@ -87,17 +96,30 @@ export class Expectations {
   changedAtServer(by: unknown, { subject, change }: Change, known: Outcome): void {
     const { outcomes = [] } = this.subjects.get(subject) ?? {}
     const others = outcomes.length > 1 || outcomes[0] !== known ? outcomes : []
-    this.subjects.set(subject, { outcomes: [change, ...others], changedAt: this.now(), by })
+    this.note(subject, [change, ...others], by)
     this.onlyAtServer.add(subject)
+  }
+
+  private note(subject: string, outcomes: readonly Outcome[], by: unknown): void {
+    const wasTakenBack = outcomes[0] === undefined || Boolean(this.subjects.get(subject)?.wasTakenBack)
+    this.subjects.set(subject, { outcomes, changedAt: this.now(), by, wasTakenBack })
+  }
+
+  /** Who has stopped a drug and given it anew has only stopped it, as long as the new order is refused. */
+  refused(subject: string): void {
+    const known = this.subjects.get(subject)
+    if (known?.wasTakenBack) this.subjects.set(subject, { ...known, outcomes: [...known.outcomes, undefined] })
   }
 
   /** After a synchronisation without trouble the device has settled on one of the outcomes, unseen by open screens. */
   fetched(facts: readonly Fact[]): void {
-    for (const [subject, { outcomes }] of this.subjects) {
-      if (outcomes.length === 1 && !this.onlyAtServer.has(subject)) continue
+    for (const [subject, known] of this.subjects) {
       const found = facts.find(fact => fact.subject === subject)?.change
+      if (found !== undefined) this.subjects.set(subject, { ...known, wasTakenBack: false })
+      const { outcomes } = known
+      if (outcomes.length === 1 && !this.onlyAtServer.has(subject)) continue
       const settled = outcomes.includes(found) ? [found] : outcomes
-      this.subjects.set(subject, { outcomes: settled, changedAt: this.now(), by: undefined })
+      this.note(subject, settled, undefined)
     }
     this.onlyAtServer.clear()
   }

@@ -7,13 +7,13 @@ import { clock as serverClock } from '../../../sandbox/server/hospital/dates'
 import { Dice } from '../../../sandbox/server/hospital/seed'
 import type { TestDevice } from '../../device/testDevice'
 import type { Finding } from '../comparison'
-import { factsOfEncounter } from '../facts'
+import { factsOfEncounter, subjectOf } from '../facts'
 import type { Change } from '../ledger'
 import { TROUBLES } from '../network'
 import { Clerk } from './clerk'
 import { Colleague } from './colleague'
 import { comingDays } from './drugs'
-import { Expectations, factsOfLife, wasTakenSince } from './expectations'
+import { Expectations, factsOfLife, refusedDrugs, wasTakenSince } from './expectations'
 import { consultElsewhere } from './otherDevice'
 import { Seat } from './seat'
 import type { Wire } from './wire'
@@ -216,6 +216,8 @@ export class Life {
       this.pass(MINUTE)
       await this.device.synchronise()
     }
+    for (const drug of refusedDrugs(await this.storedEncounters()))
+      this.expectations.refused(subjectOf(this.patientUuid, 'drug', drug))
     this.expectations.fetched(await this.onDevice())
     this.findings.push(
       ...this.expectations.check(await this.onDevice(), 'the device'),
