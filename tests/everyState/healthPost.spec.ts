@@ -1,9 +1,11 @@
 import { resolve } from 'node:path'
+import { openBoard } from '../consultation/steps'
 import { expect } from '../expect'
 import { watchPrinter } from '../printer'
-import { expectMessage, save } from '../registration/steps'
+import { expectMessage, save, search } from '../registration/steps'
 import { test } from '../sandbox'
-import { enterHost, logIn } from '../steps'
+import { enterHost, logIn, loseServer } from '../steps'
+import { addFreeText, newLines } from '../treatment/steps'
 import { BUILDS, type Stop, shortWayOf } from './stops'
 import { Tour } from './tour'
 
@@ -78,8 +80,7 @@ test('its own language, patterns, sections, layout, templates and rules hold for
   await save(page)
   await expectMessage(page, 'सुरक्षित भयो')
   await page.getByRole('link', { name: 'Search' }).click()
-  await page.getByLabel('Name').fill('Tara')
-  await page.getByLabel('Name').press('Enter')
+  await search(page, 'Name', 'Tara')
   await page.getByRole('link', { name: 'Not Assigned' }).click()
   await page.getByRole('button', { name: 'Wristband' }).click()
   expect((await nextSheet()).text).toMatch(/^Tara Negi\s+, \S+ \S+, Female\s+OPD, Prakash Dhami \(doctor\)/)
@@ -95,4 +96,9 @@ test('its own language, patterns, sections, layout, templates and rules hold for
   await temperature.fill('37')
   await temperature.press('Tab')
   await expect(page.locator('.messages')).toBeEmpty()
+
+  loseServer(sandbox.server)
+  await openBoard(page, 'Drugs')
+  await addFreeText(page, 'Paracetamol')
+  await expect(newLines(page)).toContainText('Paracetamol')
 })
