@@ -1,3 +1,4 @@
+import { observer } from 'mobx-react-lite'
 import { primaryDiagnosisFirst } from '../../../common/displayControls/diagnosis/primaryDiagnosisFirst'
 import { NotSentYet } from '../../../common/displayControls/frame/marks'
 import type { Diagnosis } from '../../../common/domain/diagnosis'
@@ -47,7 +48,7 @@ function Row({ diagnosis, isNotSent }: { diagnosis: Diagnosis; isNotSent: boolea
   )
 }
 
-export function Diagnoses({ controller }: { controller: ConsultationSummaryController }) {
+export const Diagnoses = observer(({ controller }: { controller: ConsultationSummaryController }) => {
   const translate = useTranslate()
   const tables = Object.entries({
     CLINICAL_SUMMARY_NEWLY_ADDED_KEY: controller.consultation.newlyAddedDiagnoses,
@@ -71,4 +72,4 @@ export function Diagnoses({ controller }: { controller: ConsultationSummaryContr
       ))}
     </Card>
   )
-}
+})

@@ -8,7 +8,7 @@ import { DateUtil } from '../../../common/util/dates/dateUtil'
 import type { ConsultationSummaryController } from './consultationSummaryController'
 import { NotedRow, NotedTable } from './NotedRow'
 
-function Row({ line }: { line: DrugOrderViewModel }) {
+function Row({ line, isNotSent }: { line: DrugOrderViewModel; isNotSent: boolean }) {
   const translate = useTranslate()
   const isStopped = line.isDiscontinuedOrStopped()
   const struck = classNames((isStopped || line.isMarkedForDiscontinue) && 'struck')
@@ -23,7 +23,7 @@ function Row({ line }: { line: DrugOrderViewModel }) {
   return (
     <NotedRow name={line.getDisplayName()} note={note}>
       <td>
-        <bdi className={struck}>{line.getDisplayName()}</bdi> {line.isNotSent && <NotSentYet />}
+        <bdi className={struck}>{line.getDisplayName()}</bdi> {isNotSent && <NotSentYet />}
       </td>
       <td colSpan={2}>
         <span className={struck}>{line.getDescription() || ' - '}</span>{' '}
@@ -51,7 +51,7 @@ export const Treatments = observer(({ controller }: { controller: ConsultationSu
       {tables.map(({ heads, lines }) => (
         <NotedTable key={heads[0]} heads={heads.map(key => translate(key))}>
           {lines.map(line => (
-            <Row key={line.key} line={line} />
+            <Row key={line.key} line={line} isNotSent={controller.isNotSent(line)} />
           ))}
         </NotedTable>
       ))}

@@ -37,6 +37,8 @@ export class ConsultationSummaryController {
   private readonly groups: IComputedValue<readonly ObservationGroup[]>
   /** The encounter's drugs in the words of the medication tabs: an encounter is read without their settings. */
   private readonly worded: Load<readonly DrugOrderViewModel[]>
+  /** The entries say "not sent" as they were read: a synchronisation may have sent them since. */
+  private readonly waiting: Load<boolean>
 
   constructor(services: ClinicalServices, { consultation }: BoardInputs) {
     const { clinicalAppConfigService, conceptSetUiConfigService } = services
@@ -63,11 +65,13 @@ export class ConsultationSummaryController {
       const config = await services.treatmentConfig()
       return consultation.treatmentDrugs.map(({ savedOrder = {} }) => DrugOrderViewModel.forDisplay(savedOrder, config))
     })
+    this.waiting = new Load(() => services.encounterService.hasUnsent(String(consultation.patientUuid)))
   }
 
   start(): void {
     void this.forms.read(this.observations)
     if (this.consultation.treatmentDrugs.length) void this.worded.run()
+    void this.waiting.run()
   }
 
   get savedTreatments(): readonly DrugOrderViewModel[] {
@@ -78,8 +82,12 @@ export class ConsultationSummaryController {
     return this.groups.get()
   }
 
-  isNotSent(diagnosis: Diagnosis): boolean {
-    return this.currentDiagnoses.includes(diagnosis) && !diagnosis.diagnosisDateTime
+  isNotSent(entry: Diagnosis | DrugOrderViewModel): boolean {
+    const wasUnsent =
+      entry instanceof DrugOrderViewModel
+        ? entry.isNotSent
+        : this.currentDiagnoses.includes(entry) && !entry.diagnosisDateTime
+    return Boolean(wasUnsent) && this.waiting.value !== false
   }
 
   onNoteChanged(text: string, note = this.consultation.consultationNote): void {

@@ -33,6 +33,22 @@ it('is not empty over a test, a note, or a diagnosis that a device has saved', a
   expect([saved.isConsultationTabEmpty(), current().encounter.observations]).toEqual([false, []])
 })
 
+it('marks nothing as not sent that was sent while another board was open', async () => {
+  const { board, current, device, save } = await aConsultation({ platform: 'chrome-app' })
+  await board('/consultation', ConsultationSummaryController)
+  current().newlyAddedDiagnoses.push(Object.assign(new Diagnosis({ name: 'Bee sting' }), { isNonCodedAnswer: true }))
+  current().newlyAddedTreatments.push(DrugOrderViewModel.createFromContract(drug('Cetirizine 10 mg Tablet', 5)))
+  await save()
+  const expectMarks = async (...expected: boolean[]) => {
+    const summary = await board('/consultation', ConsultationSummaryController)
+    const entries = [...summary.currentDiagnoses, ...summary.savedTreatments]
+    await vi.waitFor(() => expect(entries.map(entry => summary.isNotSent(entry))).toEqual(expected))
+  }
+  await expectMarks(true, true)
+  await device.synchronise()
+  await expectMarks(false, false)
+})
+
 it('reads a place that a form has recorded by its name', async () => {
   const { board, current } = await aConsultation({ platform: 'chrome-app' })
   await board('/consultation', ConsultationSummaryController)
