@@ -59,7 +59,7 @@ export class ConsultationSummaryController {
     const grouping = new ObsGroupingHelper(conceptSetUiConfigService, (key, values) =>
       services.$zanvikTranslate.translate(key, values),
     )
-    this.groups = computed(() => grouping.groupObservations(this.forms.named(this.observations)))
+    this.groups = computed(() => grouping.groupObservations(this.forms.arranged(this.forms.named(this.observations))))
     this.newTreatments = linesToSave(consultation)
     this.worded = new Load(async () => {
       const config = await services.treatmentConfig()

@@ -60,6 +60,22 @@ it('reads a place that a form has recorded by its name', async () => {
   await vi.waitFor(() => expect(shown()).toMatchObject([[{ value: 'OPD' }]]))
 })
 
+it('keeps what was added later to one complaint of a form with that complaint', async () => {
+  const { board, current } = await aConsultation({ platform: 'chrome-app' })
+  await board('/consultation', ConsultationSummaryController)
+  const stored = { Fever: '3-0/1-0', 'Looks tired': '4-0', Cough: '3-1/1-0', 'Since Monday': '3-0/2-0' }
+  const savedObservations = Object.entries(stored).map(([value, place], index) =>
+    anObservation('Finding', value, {
+      formFieldPath: `Case History.1/${place}`,
+      ...(index < 3 && { encounterUuid: 'e' }),
+    }),
+  )
+  Object.assign(current(), { savedObservations })
+  const summary = await board('/consultation', ConsultationSummaryController)
+  const shown = () => summary.groupedObservations[0]?.groupMembers.map(line => 'value' in line && line.value)
+  await vi.waitFor(() => expect(shown()).toEqual(['Fever', 'Since Monday', 'Cough', 'Looks tired']))
+})
+
 it('words a saved dose as the medication tabs do', async () => {
   const { board, current, save } = await aConsultation({ platform: 'chrome-app' })
   await board('/consultation', ConsultationSummaryController)

@@ -52,5 +52,5 @@ export function displayEntries(records: readonly ObservationRecord[], displays: 
 }
 
 /** The saved observation that tells where an entry was recorded. */
-export const originOf = (entry: DisplayEntry): ObservationRecord =>
+export const originOf = (entry: ObservationRecord): ObservationRecord =>
   (entry.type === 'multiSelect' && entry.groupMembers?.[0]) || entry

@@ -1,16 +1,17 @@
 import type { DisplayEntry } from '../../domain/obs/observation'
+import type { ObservationRecord } from '../../records/encounter'
 import { groupBy } from '../../util/groupBy'
 import { originOf } from './displayEntries'
 
 /** A form, or a section or table of it, over what was recorded there. */
-export class FormHeading {
+export class FormHeading<Entry = DisplayEntry> {
   constructor(
     readonly label: string,
-    readonly groupMembers: readonly ShownEntry[],
+    readonly groupMembers: readonly ShownEntry<Entry>[],
   ) {}
 }
 
-export type ShownEntry = DisplayEntry | FormHeading
+export type ShownEntry<Entry = DisplayEntry> = Entry | FormHeading<Entry>
 
 export const nameOf = (entry: ShownEntry) =>
   entry instanceof FormHeading ? entry.label : String(entry.concept.shortName || entry.concept.name)
@@ -36,8 +37,8 @@ interface PlaceOnForm {
   readonly steps: readonly { readonly id: string; readonly instance: number }[]
 }
 
-interface Field extends PlaceOnForm {
-  readonly entry: DisplayEntry
+interface Field<Entry> extends PlaceOnForm {
+  readonly entry: Entry
 }
 
 const PATH = /^(.+?)((?:\/[^/.]+-\d+)+)$/
@@ -52,22 +53,22 @@ export function placeOnForm(formFieldPath: unknown): PlaceOnForm | undefined {
   return { form, steps }
 }
 
-function fieldOf(entry: DisplayEntry): Field | undefined {
+export function fieldOf<Entry extends ObservationRecord>(entry: Entry): Field<Entry> | undefined {
   const place = placeOnForm(originOf(entry).formFieldPath)
   return place && { entry, ...place }
 }
 
-const isOf = (control: FormControl, { steps }: Field) => steps.at(-1)?.id === String(control.id)
-const holds = (control: FormControl, field: Field): boolean =>
+const isOf = (control: FormControl, { steps }: PlaceOnForm) => steps.at(-1)?.id === String(control.id)
+const holds = (control: FormControl, field: PlaceOnForm): boolean =>
   isOf(control, field) || Boolean(control.controls?.some(inner => holds(inner, field)))
 
 /** The fields by the instance of the control that they belong to, the first instance first. */
-function instancesOf(control: FormControl, fields: readonly Field[]): Field[][] {
+function instancesOf<Field extends PlaceOnForm>(control: FormControl, fields: readonly Field[]): Field[][] {
   const instanceOf = ({ steps }: Field) => steps.find(({ id }) => id === String(control.id))?.instance ?? 0
   return [...groupBy(fields, instanceOf)].sort(([a], [b]) => a - b).map(([, ofInstance]) => ofInstance)
 }
 
-function underControl(control: FormControl, fields: readonly Field[]): ShownEntry[] {
+function underControl<Entry>(control: FormControl, fields: readonly Field<Entry>[]): ShownEntry<Entry>[] {
   return instancesOf(control, fields).flatMap(ofInstance => {
     const own = ofInstance.filter(field => isOf(control, field)).map(({ entry }) => entry)
     const inner = arrange(
@@ -80,7 +81,7 @@ function underControl(control: FormControl, fields: readonly Field[]): ShownEntr
 }
 
 /** In the order of the controls; what none of them claims comes last. */
-function arrange(controls: readonly FormControl[], fields: readonly Field[]): ShownEntry[] {
+export function arrange<Entry>(controls: readonly FormControl[], fields: readonly Field<Entry>[]): ShownEntry<Entry>[] {
   const claimed = groupBy(fields, field => controls.find(control => holds(control, field)))
   return [
     ...controls.flatMap(control => underControl(control, claimed.get(control) ?? [])),

@@ -5,8 +5,17 @@ import type { ObservationRecord } from '../../records/encounter'
 import { RememberedAnswers } from '../../strategies/rememberedAnswers'
 import { pause } from '../../util/calls/pause'
 import { diagnosticLog } from '../../util/diagnosticLog'
+import { groupBy } from '../../util/groupBy'
 import type { Uses } from '../frame/services'
-import { type FormControl, type FormLayout, placeOnForm } from './formHierarchy'
+import {
+  arrange,
+  type FormControl,
+  FormHeading,
+  type FormLayout,
+  fieldOf,
+  placeOnForm,
+  type ShownEntry,
+} from './formHierarchy'
 import { type FormSource, layoutsOf } from './formHierarchyService'
 
 type Records = readonly ObservationRecord[]
@@ -26,6 +35,9 @@ const everyRecord = (records: Records): ObservationRecord[] =>
 
 const everyControl = (controls: readonly FormControl[]): FormControl[] =>
   controls.flatMap(control => [control, ...everyControl(control.controls ?? [])])
+
+const withoutHeadings = (shown: readonly ShownEntry<ObservationRecord>[]): Records =>
+  shown.flatMap(entry => (entry instanceof FormHeading ? withoutHeadings(entry.groupMembers) : [entry]))
 
 type Services = Uses<'$zanvikTranslate' | 'constants' | 'http' | 'session'> & FormSource
 
@@ -70,6 +82,15 @@ export class FormsOfFindings {
       if (isListed(record)) return { ...record, value: { name: this.nameOf(record) } }
       return everyRecord(groupMembers).some(isListed) ? { ...record, groupMembers: this.named(groupMembers) } : record
     })
+  }
+
+  /** First those of no form, then those of each in the order of its fields: what was added later is stored last. */
+  arranged(records: Records): Records {
+    const fields = records.flatMap(record => fieldOf(record) ?? [])
+    const ofForms = [...groupBy(fields, ({ form }) => form)].flatMap(([form, ofForm]) =>
+      arrange(this.layouts.get(form)?.controls ?? [], ofForm),
+    )
+    return [...records.filter(record => !fieldOf(record)), ...withoutHeadings(ofForms)]
   }
 
   private nameOf(record: ObservationRecord): string {
