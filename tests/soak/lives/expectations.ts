@@ -3,6 +3,7 @@ import { withPresentTimes } from '../../../app/common/domain/merge/drugs/present
 import { drugOrdersOf, isRunning } from '../../../app/common/domain/orders/drugs/savedOrders'
 import type { EncounterTransaction } from '../../../app/common/records/encounter'
 import { DateUtil, type DateValue } from '../../../app/common/util/dates/dateUtil'
+import { clock } from '../../../sandbox/server/hospital/dates'
 import { compare, type Finding } from '../comparison'
 import { drugKey, type Fact, factsOfEncounter, standing } from '../facts'
 import type { Change } from '../ledger'
@@ -20,7 +21,10 @@ interface Subject {
   readonly wasTakenBack: boolean
 }
 
-/** What the patient is given now and later, whichever encounter says so, and what stands in each encounter. */
+/**
+ * What the patient is given now and later, whichever encounter says so, and what stands in each encounter. Where the
+ * server's clock is ahead, a new dose waits for the end of what was stopped there, and the old one is taken until then.
+ */
 export function factsOfLife(patientUuid: string, stored: readonly EncounterTransaction[]): Fact[] {
   const encounters = withPresentTimes(stored)
   const orders = encounters.flatMap(encounter => {
@@ -28,8 +32,9 @@ export function factsOfLife(patientUuid: string, stored: readonly EncounterTrans
     const refused = refusedDrugOrders(encounter, encounters)
     return drugOrdersOf({ ...encounter, drugOrders: encounter.drugOrders?.filter(order => !refused.includes(order)) })
   })
+  const now = new Date(Math.max(Date.now(), Number(clock.now())))
   const drugOrders = standing(orders)
-    .filter(order => isRunning(order, new Date()))
+    .filter(order => isRunning(order, now))
     .map(order => (isAhead(order) ? { ...order, drugNonCoded: aheadOf(drugKey(order)) } : order))
   return [
     ...encounters.flatMap(each => factsOfEncounter({ ...each, patientUuid: each.encounterUuid, drugOrders: [] })),
