@@ -1,4 +1,3 @@
-import { UIView } from '@uirouter/react'
 import type { ComponentType } from 'react'
 import { state } from '../common/page/screen'
 import { Constants } from './constants'
@@ -21,6 +20,9 @@ const validators = step('validators', ['initialize'], ({ initialization }) => in
 /** What a failed start-up lacks comes with a synchronisation, which the launcher offers. */
 const data = { retryAt: Constants.launcher }
 
+/** Drawn at once in place of the screen before. In a view of `patient` the page would first be empty, and lose keys. */
+const PAGE = '$default@'
+
 export const states = [
   state({
     name: 'search',
@@ -41,26 +43,25 @@ export const states = [
     name: 'patient',
     url: '/patient/:patientUuid',
     abstract: true,
-    component: () => <UIView />,
     data,
     resolve: [startUp],
   }),
   state({
     name: 'patient.edit',
     url: '',
-    component: EditPatient,
-    params: { isJustRegistered: false },
+    views: { [PAGE]: { component: EditPatient } },
+    params: { isJustRegistered: { value: false, inherit: false } },
     resolve: [validators],
   }),
   state({
     name: 'patient.visit',
     url: '/visit',
-    component: ({ Screen }: { Screen: ComponentType }) => <Screen />,
+    views: { [PAGE]: { component: ({ Screen }: { Screen: ComponentType }) => <Screen /> } },
     resolve: [
       // The forms weigh as much as the rest of the page, so their code runs only once it is needed.
       step('Screen', [], async () => (await import('./visit/Visit')).Visit),
       step('scripts', [], ({ scripts }) => scripts.ready()),
     ],
   }),
-  state({ name: 'patient.printSticker', url: '/printSticker', component: NotImplemented }),
+  state({ name: 'patient.printSticker', url: '/printSticker', views: { [PAGE]: { component: NotImplemented } } }),
 ]

@@ -1,10 +1,21 @@
 import type { Locator, Page } from '@playwright/test'
+import { pause } from '../../app/common/util/calls/pause'
 import { FOR_JOURNEYS, findChromium } from '../../tools/chromium'
 import { platforms } from '../platforms'
 import { watchPrinter } from '../printer'
 import { expect, test } from '../sandbox'
 import { loseServer } from '../steps'
-import { CAMERA, expectMessage, openRegistration, print, save, search, setUp } from './steps'
+import {
+  CAMERA,
+  expectMessage,
+  fillInPatient,
+  openNewPatient,
+  openRegistration,
+  print,
+  save,
+  search,
+  setUp,
+} from './steps'
 
 test.use({
   launchOptions: { executablePath: findChromium(), args: [...FOR_JOURNEYS, ...CAMERA] },
@@ -132,5 +143,33 @@ for (const platform of platforms) {
       expect(['patientprofile', 'zanvikencounter'].map(path => journal.sentTo(path).length)).toEqual([1, 1])
     })
     expect(exceptions).toEqual([])
+  })
+
+  test(`the keys of "Save" and "New patient" lead to the next patient at any pace, on the ${platform.name}`, async ({
+    context,
+    page,
+    sandbox,
+  }) => {
+    await setUp(page, sandbox, platform)
+    await openRegistration(page)
+    await openNewPatient(page)
+    const browser = await context.newCDPSession(page)
+    const pressAlt = async (letter: string) => {
+      const key = { modifiers: 1, key: letter, windowsVirtualKeyCode: letter.toUpperCase().charCodeAt(0) }
+      await browser.send('Input.dispatchKeyEvent', { type: 'keyDown', ...key, text: letter, unmodifiedText: letter })
+      await browser.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key })
+    }
+    const paces = [0, 40, 80, 160, 320]
+    for (const pace of paces) {
+      await fillInPatient(page, 'Bina')
+      await pressAlt('s')
+      await pause(pace)
+      await pressAlt('n')
+      await expect(page.locator('#givenName')).toHaveValue('')
+      await expect(page.locator('#givenNameLocal')).toBeFocused()
+    }
+    await pressAlt('f')
+    await search(page, 'Name', 'Bina')
+    await expect(page.getByRole('row', { name: 'Bina' })).toHaveCount(paces.length)
   })
 }

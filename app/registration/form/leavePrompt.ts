@@ -10,13 +10,15 @@ export class LeavePrompt {
   /** Takes the answer, while the question stands. */
   private answer: ((mayLeave: boolean) => void) | undefined = undefined
   private asks: boolean
+  /** Where a link leads, if the last press was on one. */
+  private pressed: string | undefined
 
   constructor(
     private readonly services: RegistrationServices,
     private readonly hasEntries: () => boolean,
   ) {
     this.asks = Boolean(services.settings.descriptor.getConfigValue('showSaveConfirmDialog'))
-    model(this, { services: false, hasEntries: false })
+    model(this, { services: false, hasEntries: false, pressed: false })
   }
 
   start(): () => void {
@@ -24,12 +26,17 @@ export class LeavePrompt {
       { exiting: () => true },
       move => !this.mustAsk || this.askFor(move),
     )
+    const note = ({ target }: Event) => {
+      this.pressed = (target as Element).closest('a')?.href
+    }
+    window.addEventListener('click', note, true)
     const stopWatching = reaction(
       () => this.mustAsk,
       isNeeded => (isNeeded ? askOnExit(this.services) : stopAskingOnExit()),
     )
     return () => {
       stop()
+      window.removeEventListener('click', note, true)
       stopWatching()
       stopAskingOnExit()
       this.cancelTransition()
@@ -38,6 +45,15 @@ export class LeavePrompt {
 
   get isOpen(): boolean {
     return this.answer !== undefined
+  }
+
+  /**
+   * A busy page hears no keys. Whoever has pressed that of "New patient" meanwhile types on at once, and must not write
+   * the next patient over this one: so the link leads on when the work is done, unless something is left to be saved.
+   */
+  async followLinkAfter(work: Promise<unknown>): Promise<void> {
+    await work
+    if (this.pressed && !this.hasEntries()) this.services.navigation.follow(this.pressed)
   }
 
   async onHomeNavigate(event: { preventDefault(): void }): Promise<void> {

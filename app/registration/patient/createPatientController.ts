@@ -32,14 +32,15 @@ export class CreatePatientController {
   create(): Promise<void> {
     const { clock, patientService, singleSubmit } = this.services
     const { patient } = this.form
-    return singleSubmit.run(async () => {
+    const register = async () => {
       const saved = await savePatient(this.services, this.form, () => patientService.create(withoutHidden(this.form)))
       if (!saved) return
       const { uuid, person } = saved.patient
       Object.assign(patient, { uuid, name: person.names?.[0]?.display, registrationDate: clock.now() })
       this.form.takeAsSaved()
       await this.actions.followUpAction(uuid)
-    })
+    }
+    return singleSubmit.run(() => this.leavePrompt.followLinkAfter(register()))
   }
 
   afterSave(patientUuid: string): Promise<void> {

@@ -32,13 +32,13 @@ export class EditPatientController {
 
   start() {
     this.isShown = true
-    void this.loading.run()
     const numbers = followGivenNumbers(
       this.services,
       () => this.form?.patient,
       change => this.form?.follow(change),
     )
     const ends = [this.leavePrompt.start(), numbers]
+    void this.leavePrompt.followLinkAfter(this.loading.run())
     return () => {
       this.isShown = false
       for (const end of [...ends, this.endForm]) end?.()
@@ -50,14 +50,15 @@ export class EditPatientController {
   }
 
   update(): Promise<void> {
-    return this.services.singleSubmit.run(async () => {
+    const save = async () => {
       const { form } = this
       if (!form) return
       const saved = await savePatient(this.services, form, () => this.store(form))
       if (!saved) return
       this.show(saved)
       await this.actions.followUpAction(saved.patient.uuid)
-    })
+    }
+    return this.services.singleSubmit.run(() => this.leavePrompt.followLinkAfter(save()))
   }
 
   afterSave(): void {

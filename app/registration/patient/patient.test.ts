@@ -433,6 +433,27 @@ describe('a save that is refused', () => {
   })
 })
 
+it('leads on where the key of a link has asked during the save, unless that has failed', async () => {
+  vi.stubGlobal('reportError', vi.fn())
+  const { newPatient, page } = await aDesk()
+  const screen = await newPatient()
+  const link = Object.assign(document.createElement('a'), { href: '#/patient/new' })
+  document.body.append(link)
+  const saveAndPress = () => {
+    const saving = screen.create()
+    link.click()
+    return saving
+  }
+  const follow = vi.spyOn(page.navigation, 'follow')
+  vi.spyOn(storeOf(page), 'createPatient').mockRejectedValueOnce(new Error('The disk is full'))
+  await saveAndPress()
+  expect([page.navigation.current, follow.mock.calls]).toEqual(['newpatient', []])
+  await saveAndPress()
+  expect(page.navigation.current).toBe('patient.edit')
+  await vi.waitFor(() => expect(page.navigation.current).toBe('newpatient'))
+  link.remove()
+})
+
 it('has no form for a patient who is not on the device', async () => {
   const screen = await (await aDesk()).open(EditPatientController, 'patient.edit', { patientUuid: 'nobody' })
   await vi.waitFor(() => expect([screen.loading.state, screen.form]).toEqual(['notOnDevice', undefined]))
