@@ -45,6 +45,8 @@ refill; refill next, instruct, edit 2              | 3×1 20×2
 refill; refill next, revise 20, edit 2             | 3×1 20×2
 refill; refill next, revise 2, edit 1              | 33×1
 refill, revise 20, edit 2                          | 3×1 20×2
+prescribe 1 in 7 days, revise 2 for 7 days         | 3×1 7×2 10×1
+refill; prescribe 1 in 17 days, revise 2           | 3×1 10×2 7×0 10×1
 refill; instruct tomorrow                          | 24×1
 refill; revise 2, remove                           | 20×1
 refill; revise 2; stop                             | 3×1
@@ -215,7 +217,9 @@ export function testScenes({ platform, sendsAtOnce = false }: Place): void {
       const [what = '', which = ''] = step.split(' ')
       if (what === 'prescribe') {
         const [, days = 10] = /for (\d+) days/.exec(step) ?? []
-        await doctor.add(`"${drug}"`, { dose: Number(which), days: Number(days) })
+        const [, wait] = /in (\d+) days/.exec(step) ?? []
+        const start = wait ? addDays(DateUtil.today(), Number(wait)) : undefined
+        await doctor.add(`"${drug}"`, { dose: Number(which), days: Number(days), start })
         if (step.endsWith('behind')) doctor.board.entry.refillConflictingDrug()
         return
       }

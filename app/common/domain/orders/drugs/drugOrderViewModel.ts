@@ -255,6 +255,10 @@ export class DrugOrderViewModel implements Line {
     this.start = start
   }
 
+  get hasChosenStart(): boolean {
+    return this.start !== undefined
+  }
+
   /** Today is no choice: who chooses it has the line begin with its encounter. */
   startOn(day: Date | null): void {
     const isToday = day && DateUtil.isSameDate(day, this.encounterDate) && day <= this.encounterDate
