@@ -189,9 +189,9 @@ export class AddTreatmentController {
     if (source && lines.includes(source)) {
       line.include = source.include
       lines.splice(lines.indexOf(source), 1, line)
-      // What continues a saved order is left to the tab, which hands on the new dose as well.
-      for (const other of tab.unsavedOnAllTabs) if (other.follows === source && !other.continues) other.follows = line
+      // The tab hands on the new dose of a revision to what continues it, where it lists the order.
       tab.arrange()
+      for (const other of tab.unsavedOnAllTabs) if (other.follows === source) other.follows = line
     } else {
       if (line.isNewOrderSet)
         Object.assign(line, { include: undefined, orderSetUuid: undefined, sortWeight: undefined })

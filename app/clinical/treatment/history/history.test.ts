@@ -253,15 +253,37 @@ describe('sections', () => {
     expect([await doctor.save(), doctor.errors]).toEqual([true, []])
   })
 
-  it("stop an order that lies outside the days to which a program limits the tab's active ones", async () => {
-    vi.spyOn(doctor.page.treatmentService, 'getActiveDrugOrders').mockResolvedValue([])
-    const { actions, customHistory } = await doctor.open(LONG_TERM)
-    for (const { orders } of customHistory?.sections ?? [])
-      for (const order of orders.value ?? [])
-        if (order.drug?.name?.startsWith('Metformin')) await actions.discontinue(order)
-    await doctor.open()
-    await doctor.save()
-    expect(doctor.atServer()).toEqual(['DISCONTINUE Metformin 500 mg Tablet'])
+  describe("with an order outside the days to which a program limits the tab's active ones", () => {
+    async function open() {
+      vi.spyOn(doctor.page.treatmentService, 'getActiveDrugOrders').mockResolvedValue([])
+      const { customHistory } = await doctor.open(LONG_TERM)
+      const orders = customHistory?.sections.flatMap(section => section.orders.value ?? [])
+      const order = orders?.find(({ drug }) => drug?.name?.startsWith('Metformin'))
+      if (!order) throw new Error('Metformin is not listed')
+      return order
+    }
+
+    it('stop it', async () => {
+      const order = await open()
+      await doctor.board.actions.discontinue(order)
+      await doctor.open()
+      await doctor.save()
+      expect(doctor.atServer()).toEqual(['DISCONTINUE Metformin 500 mg Tablet'])
+    })
+
+    it('revise it, and what is to come after that follows each change of its duration', async () => {
+      const order = await open()
+      const { actions, entry } = doctor.board
+      actions.revise(order)
+      entry.add()
+      await doctor.add('Metformin', { dose: 2 })
+      entry.refillConflictingDrug()
+      for (const revision of doctor.lines.slice(0, 1)) entry.edit(revision)
+      entry.form.setNumber('duration', 7)
+      entry.add()
+      const [revision, next] = doctor.lines
+      expect(next?.effectiveStartDate).toEqual(revision?.effectiveStopDate)
+    })
   })
 
   it('complete their columns', () => {

@@ -45,6 +45,7 @@ refill; refill next, instruct, edit 2              | 3×1 20×2
 refill; refill next, revise 20, edit 2             | 3×1 20×2
 refill; refill next, revise 2, edit 1              | 33×1
 refill, revise 20, edit 2                          | 3×1 20×2
+revise 20, refill all, edit 2 first                | 3×1 20×2
 prescribe 1 in 7 days, revise 2 for 7 days         | 3×1 7×2 10×1
 refill; prescribe 1 in 17 days, revise 2           | 3×1 10×2 7×0 10×1
 refill; instruct tomorrow                          | 24×1
@@ -249,7 +250,8 @@ export function testScenes({ platform, sendsAtOnce = false }: Place): void {
       if (step === 'refill all') return refillAll(drug)
       if (what === 'edit') {
         const { entry } = doctor.board
-        for (const last of doctor.lines.slice(-1)) entry.edit(last)
+        const listed = doctor.lines.at(step.endsWith('first') ? 0 : -1)
+        if (listed) entry.edit(listed)
         entry.form.setNumber('dose', Number(which))
         return entry.add()
       }
