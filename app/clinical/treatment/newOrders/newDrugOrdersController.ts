@@ -38,6 +38,7 @@ export class NewDrugOrdersController {
     const at = this.treatments.indexOf(line)
     if (at < 0) return
     this.treatments.splice(at, 1)
+    line.include = false
     this.tab.arrange()
   }
 

@@ -117,3 +117,21 @@ it('searches from three letters on, drops a late answer, and never takes silence
   await orderSets.getFilteredOrderSets('pne')
   expect(orderSets.search?.state).toBe('needsServer')
 })
+
+it('leaves no days without a drug whose refill stood behind a line that is unticked, or removed with its set', async () => {
+  const { entry, orderSets } = doctor.board
+  const today = DateUtil.getDateWithoutTime(DateUtil.now())
+  const startsToday = () => DateUtil.isSameDate(doctor.board.tab.bucket.treatments[0]?.effectiveStartDate, today)
+  await orderSets.addOrderSet(await find('pregnancy'))
+  await doctor.add('Calcium')
+  entry.refillConflictingDrug()
+  const [, calcium] = listed()
+  if (!calcium) throw new Error('Nothing was added')
+  const seen = [startsToday()]
+  for (const isTicked of [false, true]) {
+    orderSets.include(calcium, isTicked)
+    seen.push(startsToday())
+  }
+  orderSets.removeOrderSet()
+  expect([...seen, startsToday()]).toEqual([false, true, false, true])
+})

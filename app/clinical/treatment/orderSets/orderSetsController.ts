@@ -90,12 +90,14 @@ export class OrderSetsController {
     const { newOrderSet, orderSetTreatments } = this.tab.bucket
     newOrderSet.name = undefined
     newOrderSet.uuid = undefined
+    for (const line of orderSetTreatments) line.include = false
     orderSetTreatments.length = 0
   }
 
   include(line: Line, isIncluded: boolean): void {
+    line.include = isIncluded
     const conflict = isIncluded ? this.tab.fitIn(line) : undefined
-    line.include = isIncluded && !conflict
+    if (conflict) line.include = false
     this.conflicts = conflict ? [conflict] : []
   }
 

@@ -46,6 +46,7 @@ refill; refill next, revise 20, edit 2             | 3×1 20×2
 refill; refill next, revise 2, edit 1              | 33×1
 refill, revise 20, edit 2                          | 3×1 20×2
 revise 20, refill all, edit 2 first                | 3×1 20×2
+refill, prescribe 2 behind, remove first           | 10×1 10×2
 prescribe 1 in 7 days, revise 2 for 7 days         | 3×1 7×2 10×1
 refill; prescribe 1 in 17 days, revise 2           | 3×1 10×2 7×0 10×1
 refill; instruct tomorrow                          | 24×1
@@ -261,7 +262,8 @@ export function testScenes({ platform, sendsAtOnce = false }: Place): void {
       else if (what === 'revise') revise(line, which, step, start)
       else if (what === 'instruct') revise(line, undefined, step, start)
       else if (what === 'undo') actions.undoDiscontinue(line)
-      else if (what === 'remove') for (const each of [...doctor.lines]) newOrders.remove(each)
+      else if (what === 'remove')
+        for (const each of doctor.lines.slice(0, which ? 1 : undefined)) newOrders.remove(each)
       else if (what === 'colleague') await colleagueRefills()
       else if (what === 'stop') {
         await actions.discontinue(line)

@@ -72,8 +72,7 @@ export class DrugOrderViewModel implements Line {
   private start: Date | null | undefined = undefined
   /** As it was saved. */
   private stop: Date | null | undefined = undefined
-  /** The order that it continues, or that ends on its first day. */
-  follows?: DrugOrderViewModel
+  private before?: DrugOrderViewModel
   /** The saved order that it continues, as long as it follows another line in the place of that. */
   continues?: DrugOrderViewModel
   /** Its start must be said outright. */
@@ -112,7 +111,7 @@ export class DrugOrderViewModel implements Line {
   orderReasonText?: string | null
   orderAttributes: readonly OrderAttribute[] = []
 
-  /** Whether a line of the order set that is being added is ticked. Other lines have no such mark. */
+  /** Whether a line of the order set that is being added is ticked. Others have no such mark, unless they were removed. */
   include?: boolean
   orderSetUuid?: string
   orderGroupUuid?: string
@@ -177,10 +176,10 @@ export class DrugOrderViewModel implements Line {
   /** What the implementation's scripts see of the line. */
   toPlain(): object {
     const {
+      before,
       config,
       continues,
       dated,
-      follows,
       localUuid,
       replaces,
       savedOrder,
@@ -245,6 +244,16 @@ export class DrugOrderViewModel implements Line {
 
   get isMarkedForDiscontinue(): boolean {
     return this.mark === 'toStop'
+  }
+
+  /** The order that it continues, or that ends on its first day. Behind a new one that was removed it moves up. */
+  get follows(): DrugOrderViewModel | undefined {
+    const { before } = this
+    return before?.include === false && !before.isRevision ? before.follows : before
+  }
+
+  set follows(order: DrugOrderViewModel | undefined) {
+    this.before = order
   }
 
   get effectiveStartDate(): Date | null {
