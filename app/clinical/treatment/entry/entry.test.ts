@@ -335,6 +335,24 @@ describe('the change of several durations', () => {
     newOrders.bulkDurationChangeDone()
     expect(doctor.lines).toMatchObject([{ duration: 10, quantity: 30, quantityUnit: 'ml' }])
   })
+
+  it('works out the quantity of a refill behind a revision, too', async () => {
+    await doctor.add('Zinc', { days: 10 })
+    await doctor.save()
+    doctor.board.actions.refill(doctor.saved('Zinc'))
+    await doctor.save()
+    const { actions, entry, newOrders, tab } = doctor.board
+    const [first, next] = tab.saved.filter(line => line.getDisplayName()?.startsWith('Zinc'))
+    if (!first || !next) throw new Error('Nothing was refilled')
+    actions.revise(first)
+    entry.form.set('additionalInstructions', 'With honey')
+    entry.add()
+    actions.refill(next)
+    newOrders.bulkChangeDuration()
+    newOrders.setBulk({ bulkDuration: 5 })
+    newOrders.bulkDurationChangeDone()
+    expect(doctor.lines.map(({ quantity }) => quantity)).toEqual([10, 10])
+  })
 })
 
 it("another frequency changes the unit of a duration only while there is none: 2 weeks don't become 2 days", async () => {

@@ -5,6 +5,7 @@ import type { TestPlatform } from '../../../../tests/device/testDevice'
 import { dayByDay, type Taken, takenAtServer, takenByList } from '../../../../tests/treatment/days'
 import { nameOf, ordersAt } from '../../../../tests/treatment/records'
 import type { DrugOrderViewModel as Line } from '../../../common/domain/orders/drugs/drugOrderViewModel'
+import { quantityOf } from '../../../common/domain/orders/drugs/lineArithmetic'
 import type { DrugOrderRecord } from '../../../common/records/encounter'
 import { DateUtil } from '../../../common/util/dates/dateUtil'
 import { generateUuid } from '../../../common/util/uuid'
@@ -47,6 +48,7 @@ refill; refill next, revise 2, edit 1              | 33×1
 refill, revise 20, edit 2                          | 3×1 20×2
 revise 20, refill all, edit 2 first                | 3×1 20×2
 refill, prescribe 2 behind, remove first           | 10×1 10×2
+refill; instruct, refill next, edit 2 first        | 3×1 20×2
 prescribe 1 in 7 days, revise 2 for 7 days         | 3×1 7×2 10×1
 refill; prescribe 1 in 17 days, revise 2           | 3×1 10×2 7×0 10×1
 refill; instruct tomorrow                          | 24×1
@@ -143,6 +145,8 @@ export function testScenes({ platform, sendsAtOnce = false }: Place): void {
       expect([await doctor.device.synchronise(), await doctor.page.eventQueue.isEmpty()]).toEqual(['succeeded', true])
     }
     async function save() {
+      // As much is handed out as is to be taken.
+      for (const line of doctor.lines) expect(line.quantity).toBe(quantityOf(line))
       expect([await doctor.save(), ...doctor.errors]).toEqual([true])
       if (sendsAtOnce) await send()
       doctor.device.time = addSeconds(DateUtil.now(), 60)

@@ -74,6 +74,7 @@ const AS_NEW = {
   ...OF_ITS_OWN,
   action: 'NEW',
   isQuantityAsked: false,
+  quantityEnteredViaEdit: false,
   mark: undefined,
   spared: undefined,
   stoppedWith: undefined,
