@@ -355,6 +355,14 @@ describe('the change of several durations', () => {
   })
 })
 
+it('works out the quantity after a number that was typed there by mistake and deleted', async () => {
+  const { entry } = doctor.board
+  await doctor.enter('Zinc', { days: null })
+  for (const typed of [5, null]) entry.form.setNumber('quantity', typed)
+  entry.form.setNumber('duration', 5)
+  expect(entry.form.line.quantity).toBe(10)
+})
+
 it("another frequency changes the unit of a duration only while there is none: 2 weeks don't become 2 days", async () => {
   const { entry } = doctor.board
   await doctor.enter('Zinc', { days: null })

@@ -109,7 +109,9 @@ export class EntryForm {
     const value = typeof typed === 'string' ? null : typed
     this.unreadable = { ...this.unreadable, [field]: typeof typed === 'string' ? typed : undefined }
     if (field === 'quantity') {
-      line.setQuantityEnteredManually()
+      // Once it is emptied again, the next change works it out.
+      if (typed === null) line.quantityEnteredManually = false
+      else line.setQuantityEnteredManually()
       this.change({ quantity: value })
     } else if (field === 'duration') this.recalculate({ duration: value })
     else if (field === 'dose') this.setUniform({ dose: value, ...(value && value % 1 && { doseFraction: null }) })
