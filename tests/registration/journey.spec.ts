@@ -159,15 +159,23 @@ for (const platform of platforms) {
       await browser.send('Input.dispatchKeyEvent', { type: 'keyDown', ...key, text: letter, unmodifiedText: letter })
       await browser.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key })
     }
-    const paces = [0, 40, 80, 160, 320]
-    for (const pace of paces) {
-      await fillInPatient(page, 'Bina')
+    const saveAndGoOn = async (pace: number) => {
       await pressAlt('s')
       await pause(pace)
       await pressAlt('n')
       await expect(page.locator('#givenName')).toHaveValue('')
       await expect(page.locator('#givenNameLocal')).toBeFocused()
     }
+    const paces = [0, 40, 80, 160, 320]
+    for (const pace of paces) {
+      await fillInPatient(page, 'Bina')
+      await saveAndGoOn(pace)
+    }
+    await fillInPatient(page, 'Tara')
+    await page.getByRole('button', { name: 'Save and enter visit details' }).click()
+    await page.getByRole('textbox', { name: 'Registration Fee' }).fill('10')
+    await page.getByRole('textbox', { name: 'Pulse' }).fill('72')
+    await saveAndGoOn(20)
     await pressAlt('f')
     await search(page, 'Name', 'Bina')
     await expect(page.getByRole('row', { name: 'Bina' })).toHaveCount(paces.length)

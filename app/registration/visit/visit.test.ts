@@ -420,3 +420,16 @@ it("keeps the clerk on the patient's page until the save is over, which else wou
     expect([navigation.current, navigation.parameters.patientUuid]).toEqual(['patient.edit', patientUuid]),
   )
 })
+
+it('leads on where the key of a link has asked during the save', async () => {
+  const desk = await aDesk()
+  const { screen, enter, enterPulse } = await aVisit(desk)
+  const link = Object.assign(document.createElement('a'), { href: '#/patient/new' })
+  document.body.append(link)
+  onTestFinished(() => link.remove())
+  enter('Registration Fee', 10)
+  enterPulse(72)
+  void screen.submit()
+  link.click()
+  await vi.waitFor(() => expect(desk.page.navigation.current).toBe('newpatient'))
+})

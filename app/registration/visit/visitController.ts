@@ -42,7 +42,7 @@ export class VisitController {
 
   start() {
     this.services.retrospectiveEntryService.initializeRetrospectiveEntry()
-    void this.loading.run()
+    void this.leavePrompt.followLinkAfter(this.loading.run())
     const ends = [
       this.leavePrompt.start(),
       followGivenNumbers(this.services, () => this.patient),
@@ -78,7 +78,7 @@ export class VisitController {
 
   submit(): Promise<void> {
     const { messagingService, pageEvents, singleSubmit, spinner } = this.services
-    return singleSubmit.run(async () => {
+    const save = async () => {
       const { patient, sheet } = this
       if (!patient || !sheet) return
       messagingService.clearAll()
@@ -86,7 +86,8 @@ export class VisitController {
       if (!objection) return spinner.forAjaxPromise(this.save(patient, sheet))
       messagingService.showMessage('error', objection)
       pageEvents.emit('event:errorsOnForm')
-    })
+    }
+    return singleSubmit.run(() => this.leavePrompt.followLinkAfter(save()))
   }
 
   back(): Promise<void> {
