@@ -46,6 +46,9 @@ export class SavedOrderActions {
     const day = DateUtil.getDateWithoutTime(this.chosenDay)
     if (day && day >= this.stopDays(order).min) this.setStopDay(order, day)
     for (const each of later) this.tab.markToStop(each, order)
+    // What its revision takes along stays stopped when that is removed.
+    for (const each of this.tab.saved)
+      if (each.stoppedWith && revises(each.stoppedWith, order)) each.stoppedWith = order
     await this.updateFormConditions(order)
   }
 

@@ -54,6 +54,8 @@ refill; prescribe 1 in 17 days, revise 2           | 3×1 10×2 7×0 10×1
 refill; instruct tomorrow                          | 24×1
 refill; revise 2, remove                           | 20×1
 refill; revise 2; stop                             | 3×1
+refill; revise 2, stop, remove                     | 3×1
+refill; revise 2, stop, undo                       | 3×1 10×2
 refill; revise 2; refill; stop                     | 3×1
 revise 2; revise 3; refill                         | 3×1 20×3
 revise 2; revise 3, refill                         | 3×1 20×3
