@@ -333,7 +333,15 @@ describe('the change of several durations', () => {
     newOrders.bulkChangeDuration()
     newOrders.setBulk({ bulkDuration: 10 })
     newOrders.bulkDurationChangeDone()
-    expect(doctor.lines).toMatchObject([{ duration: 10, quantity: 30, quantityUnit: 'ml' }])
+    const kept = { quantity: 30, quantityUnit: 'ml' }
+    expect(doctor.lines).toMatchObject([{ duration: 10, ...kept }])
+    const { entry: next } = doctor.board
+    actions.revise(doctor.saved('Permethrin'))
+    next.form.setFrequency('Once a day')
+    next.form.setNumber('quantity', 40)
+    next.form.setQuantityUnit('ml')
+    next.add()
+    expect(doctor.lines).toMatchObject([{ uniformDosingType: { frequency: 'Once a day' }, ...kept }, { quantity: 40 }])
   })
 
   it('works out the quantity of a refill behind a revision, too', async () => {

@@ -80,11 +80,8 @@ export class NewDrugOrdersController {
     const isDuration = typeof duration === 'number' && Number.isInteger(duration) && duration > 0
     for (const line of isDuration && durationUnit ? this.treatments.filter(one => this.isSelected(one)) : []) {
       if (!line.duration) line.quantityEnteredManually = false
-      const { quantity, quantityUnit } = line
       Object.assign(line, { duration, durationUnit })
-      line.calculateQuantityAndUnit()
-      // None follows from a cream without a dose.
-      if (!line.quantity) Object.assign(line, { quantity: quantity || 0, quantityUnit })
+      line.updateQuantity()
       line.calculateEffectiveStopDate()
     }
     this.tab.arrange()

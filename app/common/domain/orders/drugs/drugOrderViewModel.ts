@@ -384,6 +384,13 @@ export class DrugOrderViewModel implements Line {
     this.quantityEnteredViaEdit = false
   }
 
+  /** For a listed line. None follows from a cream without a dose, so that keeps what it had. */
+  updateQuantity(): void {
+    const { quantity, quantityUnit } = this
+    this.calculateQuantityAndUnit()
+    if (!this.quantity) Object.assign(this, { quantity: quantity || 0, quantityUnit })
+  }
+
   /** The end follows from start and duration again, whatever it was. Without a duration there is none. */
   calculateEffectiveStopDate(): void {
     this.calculateDurationInDays()
@@ -404,8 +411,7 @@ export class DrugOrderViewModel implements Line {
   takeDoseOf({ frequencyType, uniformDosingType, variableDosingType, writtenDose, route }: DrugOrderViewModel): void {
     Object.assign(this, { frequencyType, uniformDosingType, variableDosingType, writtenDose, route })
     this.quantityEnteredManually = false
-    this.calculateQuantityAndUnit()
-    this.quantity ||= 0
+    this.updateQuantity()
   }
 
   /** One that is to end on a later day counts until then. */
