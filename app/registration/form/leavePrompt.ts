@@ -53,7 +53,7 @@ export class LeavePrompt {
    */
   async followLinkAfter(work: Promise<unknown>): Promise<void> {
     await work
-    if (this.pressed && !this.hasEntries()) this.services.navigation.follow(this.pressed)
+    if (this.pressed && !this.hasEntries()) await this.services.spinner.forAjaxPromise(this.moveTo(this.pressed))
   }
 
   async onHomeNavigate(event: { preventDefault(): void }): Promise<void> {
@@ -74,6 +74,21 @@ export class LeavePrompt {
 
   cancelTransition(): void {
     this.close(false)
+  }
+
+  /** Ends when the page has moved, or was to stay. */
+  private async moveTo(address: string): Promise<void> {
+    const { navigation, router } = this.services
+    const { href } = window.location
+    navigation.follow(address)
+    if (window.location.href === href) return
+    // The router hears of the new address a moment later.
+    const stopHearing = await new Promise<() => void>(hear => {
+      const stop = router.urlService.onChange(() => hear(() => stop()))
+    })
+    stopHearing()
+    // It tells by itself of a move that fails.
+    await router.globals.transition?.promise.catch(() => undefined)
   }
 
   private get mustAsk(): boolean {

@@ -449,8 +449,7 @@ it('leads on where the key of a link has asked during the save, unless that has 
   await saveAndPress()
   expect([page.navigation.current, follow.mock.calls]).toEqual(['newpatient', []])
   await saveAndPress()
-  expect(page.navigation.current).toBe('patient.edit')
-  await vi.waitFor(() => expect(page.navigation.current).toBe('newpatient'))
+  expect([page.navigation.current, follow.mock.calls]).toEqual(['newpatient', [[link.href]]])
   link.remove()
 })
 

@@ -421,15 +421,31 @@ it("keeps the clerk on the patient's page until the save is over, which else wou
   )
 })
 
-it('leads on where the key of a link has asked during the save', async () => {
+it('leads on where the key of a link has asked during the load or the save, and hears no other keys until then', async () => {
   const desk = await aDesk()
-  const { screen, enter, enterPulse } = await aVisit(desk)
   const link = Object.assign(document.createElement('a'), { href: '#/patient/new' })
   document.body.append(link)
   onTestFinished(() => link.remove())
-  enter('Registration Fee', 10)
-  enterPulse(72)
-  void screen.submit()
+  await desk.open(VisitController, 'patient.visit', { patientUuid })
   link.click()
   await vi.waitFor(() => expect(desk.page.navigation.current).toBe('newpatient'))
+  const { screen, enter, enterPulse } = await aVisit(desk)
+  enter('Registration Fee', 10)
+  enterPulse(72)
+  const saving = screen.submit()
+  link.click()
+  const type = () => {
+    const key = new KeyboardEvent('keydown', { key: 's', bubbles: true, cancelable: true })
+    return !document.body.dispatchEvent(key)
+  }
+  const isHeld: boolean[] = []
+  await vi.waitFor(
+    () => {
+      if (desk.page.navigation.current !== 'newpatient') isHeld.push(type())
+      expect(desk.page.navigation.current).toBe('newpatient')
+    },
+    { interval: 0 },
+  )
+  await saving
+  expect([new Set(isHeld), type()]).toEqual([new Set([true]), false])
 })

@@ -42,7 +42,6 @@ export class VisitController {
 
   start() {
     this.services.retrospectiveEntryService.initializeRetrospectiveEntry()
-    void this.leavePrompt.followLinkAfter(this.loading.run())
     const ends = [
       this.leavePrompt.start(),
       followGivenNumbers(this.services, () => this.patient),
@@ -52,6 +51,7 @@ export class VisitController {
         isOver => isOver && void this.loading.run(),
       ),
     ]
+    void this.leavePrompt.followLinkAfter(this.loading.run())
     return () => {
       for (const end of ends) end()
       this.stopWatching()
