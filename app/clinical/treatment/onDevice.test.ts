@@ -1077,6 +1077,17 @@ describe.each(platforms)('prescribing on %s', platform => {
       )
     })
 
+    it('forgets a refused stop when the doctor refills what she has given instead', async () => {
+      colleague(revises)
+      await doctor.stop('Metformin')
+      await doctor.save()
+      for (let run = 0; run < 2; run++) expect(await doctor.device.synchronise()).toBe('failed')
+      await doctor.reload()
+      doctor.board.actions.refill(doctor.saved('Metformin'))
+      expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+      await expectAtServer(`NEW Metformin 500 mg Tablet${ofHers(60)}`, `REVISE Metformin 500 mg Tablet${ofHers(60)}`)
+    })
+
     it('keeps a refused stop when the doctor only takes back what she has prescribed instead', async () => {
       const metformin = doctor.saved('Metformin')
       await doctor.stop('Metformin')

@@ -46,7 +46,8 @@ export function saveTreatment(
   gatherTreatments(consultation, runOut)
   const { discontinuedDrugs, newlyAddedTreatments } = consultation
   const stopped = discontinuedDrugs.filter(({ savedOrder }) => !savedOrder?.isRefused)
-  const decided = [...stopped, ...newlyAddedTreatments.filter(line => line.previousOrderUuid)]
+  const goesOn = ({ follows, previousOrderUuid }: Line) => Boolean(previousOrderUuid || follows?.uuid)
+  const decided = [...stopped, ...newlyAddedTreatments.filter(goesOn)]
   const settled = refusedStops.filter(stop => decided.some(line => readsAsSameDrug(line, stop)))
   consultation.removableDrugs = [...discontinuedDrugs, ...settled].flatMap(marked => {
     const order = orderToStop(marked, running)
