@@ -1061,11 +1061,15 @@ describe.each(platforms)('prescribing on %s', platform => {
       expect([await doctor.save(), doctor.errors]).toEqual([false, ['MEDICATION_CHANGED_MEANWHILE_KEY']])
     })
 
-    it.each([0, 1])('forgets a refused stop when the doctor goes on with the drug %i days later', async days => {
+    async function stopInVain() {
       colleague(revises)
       await doctor.stop('Metformin')
       await doctor.save()
       for (let run = 0; run < 2; run++) expect(await doctor.device.synchronise()).toBe('failed')
+    }
+
+    it.each([0, 1])('forgets a refused stop when the doctor goes on with the drug %i days later', async days => {
+      await stopInVain()
       doctor.device.time = DateUtil.addDays(DateUtil.now(), days)
       await doctor.reload()
       expect(namesOf(doctor.board.tab.refusedStops)).toEqual(['Metformin'])
@@ -1078,14 +1082,23 @@ describe.each(platforms)('prescribing on %s', platform => {
     })
 
     it('forgets a refused stop when the doctor refills what she has given instead', async () => {
-      colleague(revises)
-      await doctor.stop('Metformin')
-      await doctor.save()
-      for (let run = 0; run < 2; run++) expect(await doctor.device.synchronise()).toBe('failed')
+      await stopInVain()
       await doctor.reload()
-      doctor.board.actions.refill(doctor.saved('Metformin'))
+      const { actions, history } = doctor.board
+      expect(namesOf(history?.refillable ?? []).sort()).toEqual(['Amlodipine', 'Doxycycline', 'Omeprazole'])
+      actions.refill(doctor.saved('Metformin'))
       expect([await doctor.save(), doctor.errors]).toEqual([true, []])
       await expectAtServer(`NEW Metformin 500 mg Tablet${ofHers(60)}`, `REVISE Metformin 500 mg Tablet${ofHers(60)}`)
+    })
+
+    it('keeps a refused stop when the doctor withdraws what she was to take later', async () => {
+      await stopInVain()
+      await doctor.reload()
+      await doctor.add('Metformin', { start: DateUtil.addDays(DateUtil.today(), 100) })
+      await doctor.save()
+      for (const order of doctor.board.tab.saved) if (order.isNotSent) await doctor.board.actions.discontinue(order)
+      expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+      expect(namesOf(doctor.board.tab.refusedStops)).toEqual(['Metformin'])
     })
 
     it('keeps a refused stop when the doctor only takes back what she has prescribed instead', async () => {

@@ -35,7 +35,7 @@ const orderToStop = (marked: Line, running: readonly Line[]) =>
 
 /**
  * Puts the new lines of all tabs, and one stop for each marked order, where the save finds them. A refused stop is taken
- * back by what is decided now about the drug that is given, not by taking back another refused order.
+ * back by what is decided now about the drug that is given, not by taking back an order that the server doesn't have.
  */
 export function saveTreatment(
   consultation: Prescriptions,
@@ -45,7 +45,7 @@ export function saveTreatment(
 ): void {
   gatherTreatments(consultation, runOut)
   const { discontinuedDrugs, newlyAddedTreatments } = consultation
-  const stopped = discontinuedDrugs.filter(({ savedOrder }) => !savedOrder?.isRefused)
+  const stopped = discontinuedDrugs.filter(({ uuid }) => uuid)
   const goesOn = ({ follows, previousOrderUuid }: Line) => Boolean(previousOrderUuid || follows?.uuid)
   const decided = [...stopped, ...newlyAddedTreatments.filter(goesOn)]
   const settled = refusedStops.filter(stop => decided.some(line => readsAsSameDrug(line, stop)))

@@ -108,6 +108,11 @@ export class TreatmentTab {
     return line
   }
 
+  /** Whether a stop of its drug waits until somebody has settled it. */
+  hasRefusedStop(order: DrugOrderViewModel): boolean {
+    return this.refusedStops.some(stop => readsAsSameDrug(stop, order))
+  }
+
   waitsForPush(order: DrugOrderViewModel): boolean {
     return waitsForPush(this.consultation, order)
   }

@@ -1,7 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
 import type { DrugOrderViewModel as Line } from '../../../common/domain/orders/drugs/drugOrderViewModel'
-import { readsAsSameDrug } from '../../../common/domain/orders/drugs/identity'
 import { whyStopped } from '../../../common/domain/orders/drugs/stopReason'
 import { NotShown } from '../../../common/page/load/Loaded'
 import { type Translation, useTranslate } from '../../../common/page/translation'
@@ -58,7 +57,7 @@ const Mark = ({ label, title, isSet, onClick, ...attributes }: MarkProps) => (
 
 function hintOf(order: Line, { tab }: SavedOrderActions): string | undefined {
   if (isRefused(order)) return 'MEDICATION_REFUSED_KEY'
-  if (tab.refusedStops.some(stop => readsAsSameDrug(stop, order))) return 'MEDICATION_STOP_REFUSED_KEY'
+  if (tab.hasRefusedStop(order)) return 'MEDICATION_STOP_REFUSED_KEY'
   return tab.waitsForPush(order) ? 'MEDICATION_WAITS_FOR_PUSH_KEY' : undefined
 }
 

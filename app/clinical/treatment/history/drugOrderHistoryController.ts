@@ -65,12 +65,15 @@ export class DrugOrderHistoryController {
     return this.drugOrderGroups.find(({ key }) => key === this.selected) ?? { key: RECENT, drugOrders: [] }
   }
 
-  /** What "Refill All" refills of the list that is shown. */
+  /** What "Refill All" refills of the list that is shown. Drugs whose stop was refused are decided one by one. */
   get refillable(): readonly Line[] {
     const { saved, consultation } = this.tab
     const known = new Set([...saved, ...(this.visits.value ?? []).flatMap(({ drugOrders }) => drugOrders)])
     return ordersToRefill(this.group.drugOrders, [...known]).filter(
-      order => !objectionTo('refill', order, this.tab) && !stoppedAndOrdered(consultation, [order]).length,
+      order =>
+        !objectionTo('refill', order, this.tab) &&
+        !this.tab.hasRefusedStop(order) &&
+        !stoppedAndOrdered(consultation, [order]).length,
     )
   }
 
