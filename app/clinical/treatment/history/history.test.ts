@@ -282,7 +282,7 @@ describe('sections', () => {
       entry.form.setNumber('duration', 7)
       entry.add()
       const [revision, next] = doctor.lines
-      expect([revision?.duration, next?.effectiveStartDate]).toEqual([7, revision?.effectiveStopDate])
+      expect([revision?.duration, next?.follows === revision]).toEqual([7, true])
     })
   })
 
