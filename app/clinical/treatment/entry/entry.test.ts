@@ -363,6 +363,20 @@ describe('the change of several durations', () => {
   })
 })
 
+it('hands out no hundred bottles when a refill gets another dose', async () => {
+  const { actions, entry } = doctor.board
+  actions.revise(doctor.saved('Amlodipine'))
+  entry.form.setNumber('quantity', 1)
+  entry.form.setQuantityUnit('Bottle(s)')
+  entry.add()
+  actions.refill(doctor.saved('Amlodipine'))
+  const [revision] = doctor.lines
+  if (revision) entry.edit(revision)
+  entry.form.setNumber('dose', 2)
+  entry.add()
+  expect(doctor.lines).toMatchObject([{ quantityUnit: 'Bottle(s)' }, { quantityUnit: 'Tablet(s)' }])
+})
+
 it('works out the quantity after a number that was typed there by mistake and deleted', async () => {
   const { entry } = doctor.board
   await doctor.enter('Zinc', { days: null })

@@ -411,6 +411,7 @@ export class DrugOrderViewModel implements Line {
   takeDoseOf({ frequencyType, uniformDosingType, variableDosingType, writtenDose, route }: DrugOrderViewModel): void {
     Object.assign(this, { frequencyType, uniformDosingType, variableDosingType, writtenDose, route })
     this.quantityEnteredManually = false
+    this.quantityUnitEnteredManually = false
     this.updateQuantity()
   }
 
