@@ -38,6 +38,17 @@ describe.each(['online', ...platforms] as const)('on %s, in a consultation that 
     ['that is added today', async () => {}, () => doctor.add('"Coffee"')],
     ['whose name was typed yesterday', () => doctor.enter('"Coffee"'), () => doctor.board.entry.add()],
     ['that was added yesterday and is saved today', () => doctor.add('"Coffee"'), () => {}],
+    [
+      'that stood behind another dose, which is removed today,',
+      async () => {
+        await doctor.add('"Coffee"', { start: DateUtil.addDays(DateUtil.today(), 1) })
+        await doctor.add('"Coffee"', { dose: 2 })
+        doctor.board.entry.refillConflictingDrug()
+      },
+      () => {
+        for (const first of doctor.lines.slice(0, 1)) doctor.board.newOrders.remove(first)
+      },
+    ],
   ])('a drug %s is taken from today on, for all its days', async (_, before, after) => {
     await before()
     vi.setSystemTime(MORNING)

@@ -246,10 +246,15 @@ export class DrugOrderViewModel implements Line {
     return this.mark === 'toStop'
   }
 
-  /** The order that it continues, or that ends on its first day. Behind a new one that was removed it moves up. */
-  get follows(): DrugOrderViewModel | undefined {
+  /** The new line before it that was removed. This one moves up, but not to before the day of that. */
+  private get removed(): DrugOrderViewModel | undefined {
     const { before } = this
-    return before?.include === false && !before.isRevision ? before.follows : before
+    return before?.include === false && !before.isRevision ? before : undefined
+  }
+
+  /** The order that it continues, or that ends on its first day. */
+  get follows(): DrugOrderViewModel | undefined {
+    return this.removed ? this.removed.follows : this.before
   }
 
   set follows(order: DrugOrderViewModel | undefined) {
@@ -257,7 +262,9 @@ export class DrugOrderViewModel implements Line {
   }
 
   get effectiveStartDate(): Date | null {
-    return beginOf({ start: this.start, follows: this.follows }, this.encounterDate)
+    const { encounterDate: now, follows, removed, start } = this
+    const first = removed?.effectiveStartDate
+    return beginOf({ start, follows }, first && first > now ? first : now)
   }
 
   set effectiveStartDate(start: Date | null | undefined) {
