@@ -253,6 +253,8 @@ describe.each(['online', 'chrome-app'] as const)('what is saved on %s', platform
     await givenYesterday({ ...drug(CETIRIZINE, 5), dosingInstructions: { administrationInstructions } })
     doctor.board.actions.refill(doctor.saved('Cetirizine'))
     for (const line of doctor.lines) line.quantity = 10
+    await doctor.open()
+    await doctor.add('"Tea"')
     expect(doctor.lines[0]?.getDescription()).toBe(`${dose}, Oral - 5 Day(s)`)
     await savedOf('Cetirizine')
     const { saved } = (await doctor.reload()).board.tab

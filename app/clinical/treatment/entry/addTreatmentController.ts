@@ -1,5 +1,6 @@
 import type { Extension } from '../../../common/appFramework/extension'
 import { DrugOrderViewModel } from '../../../common/domain/orders/drugs/drugOrderViewModel'
+import { hasSameDose } from '../../../common/domain/orders/drugs/lineArithmetic'
 import { attributesOf, type OrderAttribute } from '../../../common/domain/orders/drugs/orderAttributes'
 import { Load } from '../../../common/page/load/load'
 import { model } from '../../../common/page/model'
@@ -148,6 +149,7 @@ export class AddTreatmentController {
     if (!order) return
     const refill = this.form.line.refill()
     refill.follows = this.tab.plan.lastOf(order)
+    refill.isRefill = false
     this.tab.appendRefill(refill)
     this.clearForm()
   }
@@ -188,6 +190,7 @@ export class AddTreatmentController {
     line.mark = undefined
     if (source && lines.includes(source)) {
       line.include = source.include
+      if (line.follows) line.isRefill &&= hasSameDose(line, line.follows)
       lines.splice(lines.indexOf(source), 1, line)
       // The tab hands on the new dose of a revision to what continues it, where it lists the order.
       tab.arrange()

@@ -377,6 +377,19 @@ it('hands out no hundred bottles when a refill gets another dose', async () => {
   expect(doctor.lines).toMatchObject([{ quantityUnit: 'Bottle(s)' }, { quantityUnit: 'Tablet(s)' }])
 })
 
+it('gives a refill that is open in the form the dose of its order again when the revision is removed', async () => {
+  const { actions, entry, newOrders } = doctor.board
+  doctor.revise('Metformin', 2)
+  actions.refill(doctor.saved('Metformin'))
+  const [revision, refill] = doctor.lines
+  if (!revision || !refill) throw new Error('Nothing was refilled')
+  entry.edit(refill)
+  newOrders.remove(revision)
+  entry.form.setNumber('duration', 8)
+  entry.add()
+  expect(doctor.lines).toMatchObject([{ duration: 8, uniformDosingType: { dose: 1 } }])
+})
+
 it('works out the quantity after a number that was typed there by mistake and deleted', async () => {
   const { entry } = doctor.board
   await doctor.enter('Zinc', { days: null })

@@ -47,6 +47,8 @@ refill; refill next, revise 20, edit 2             | 3×1 20×2
 refill; refill next, revise 2, edit 1              | 33×1
 refill, revise 20, edit 2                          | 3×1 20×2
 revise 20, refill all, edit 2 first                | 3×1 20×2
+revise 2, prescribe 2 behind, edit 4 first         | 3×1 10×4 10×2
+revise 2, prescribe 2 behind, remove first         | 10×1 10×2
 refill, prescribe 2 behind, remove first           | 10×1 10×2
 prescribe 4 in 14 days, prescribe 2 behind, remove first | 10×1 7×0 10×2
 prescribe 3 in 7 days, prescribe 4 behind, revise 2, remove first | 3×1 10×2 10×4

@@ -75,6 +75,8 @@ export class DrugOrderViewModel implements Line {
   private before?: DrugOrderViewModel
   /** The saved order that it continues, as long as it follows another line in the place of that. */
   continues?: DrugOrderViewModel
+  /** It gives what the order before it gives, whatever that becomes. A line whose dose was typed keeps that. */
+  isRefill?: boolean
   /** Its start must be said outright. */
   tellsStart?: boolean
   /** Its last second, where that doesn't follow from start and duration. */

@@ -114,7 +114,7 @@ export class DrugPlan {
     const saved = line.continues ?? this.revisedBy(earlier) ?? earlier
     const order = this.replacementOf(saved) ?? this.standingFor(saved)
     if (order === earlier || order === line) return
-    const isRefill = !line.isRevision && !line.hasChosenStart
+    const isRefill = line.isRefill && !line.hasChosenStart
     if (isRefill && hasSameDose(line, earlier) && !hasSameDose(line, order)) line.takeDoseOf(order)
     line.follows = order
     line.continues = order === saved ? undefined : saved

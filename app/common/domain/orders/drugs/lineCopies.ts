@@ -74,6 +74,7 @@ const AS_NEW = {
   ...OF_ITS_OWN,
   action: 'NEW',
   isQuantityAsked: false,
+  isRefill: true,
   quantityEnteredViaEdit: false,
   mark: undefined,
   spared: undefined,
