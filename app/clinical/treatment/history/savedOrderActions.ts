@@ -45,16 +45,18 @@ export class SavedOrderActions {
     this.tab.markToStop(order)
     const day = DateUtil.getDateWithoutTime(this.chosenDay)
     if (day && day >= this.stopDays(order).min) this.setStopDay(order, day)
-    for (const each of later) this.tab.markToStop(each, order)
-    // What its revision takes along stays stopped when that is removed.
-    for (const each of this.tab.saved)
-      if (each.stoppedWith && revises(each.stoppedWith, order)) each.stoppedWith = order
+    // What a revision has taken along stays stopped when that is removed.
+    for (const each of later)
+      if (each.isMarkedForDiscontinue) each.stoppedWith = order
+      else this.tab.markToStop(each, order)
     await this.updateFormConditions(order)
   }
 
   /** Who takes back what the server refuses decides for its refills, not for the orders of others, which stand. */
   private goingAlongWith(order: Line): Line[] {
-    const later = this.tab.plan.laterOrdersOf(order).filter(each => !each.isMarkedForDiscontinue)
+    const isDecided = ({ isMarkedForDiscontinue, stoppedWith }: Line) =>
+      isMarkedForDiscontinue && !stoppedWith?.isRevision
+    const later = this.tab.plan.laterOrdersOf(order).filter(each => !isDecided(each))
     if (!isRefused(order)) return later.filter(each => !isRefused(each))
     const gone = new Set([order])
     for (const each of later)
@@ -65,8 +67,8 @@ export class SavedOrderActions {
   /** What was stopped along with the order comes back with it, and may come back alone. */
   undoDiscontinue(order: Line): void {
     const { saved, unmark } = { saved: [...this.tab.saved], unmark: (each: Line) => this.tab.unmark(each) }
-    const { stoppedWith } = order
-    if (stoppedWith?.isRevision) stoppedWith.spared = [...(stoppedWith.spared ?? []), order]
+    const revision = order.stoppedWith && this.tab.plan.replacementOf(order)
+    if (revision) revision.spared = [...(revision.spared ?? []), order]
     unmark(order)
     for (const each of saved) if (each.stoppedWith && isSameOrder(each.stoppedWith, order)) unmark(each)
     this.tab.arrange()

@@ -60,6 +60,8 @@ refill; revise 2, remove                           | 20×1
 refill; revise 2; stop                             | 3×1
 refill; revise 2, stop, remove                     | 3×1
 refill; revise 2, stop, undo                       | 3×1 10×2
+refill; revise 2, stop, undo next, undo            | 3×1 10×2 10×1
+refill; refill next; revise 2 second, stop, remove | 3×1
 refill; revise 2; refill; stop                     | 3×1
 revise 2; revise 3; refill                         | 3×1 20×3
 revise 2; revise 3, refill                         | 3×1 20×3
@@ -266,7 +268,8 @@ export function testScenes({ platform, sendsAtOnce = false }: Place): void {
         entry.form.setNumber('dose', Number(which))
         return entry.add()
       }
-      const line = lineOf(drug, step.endsWith('next') ? -1 : 0)
+      const place = step.endsWith('second') ? 1 : 0
+      const line = lineOf(drug, step.endsWith('next') ? -1 : place)
       const start = step.endsWith('tomorrow') ? addDays(DateUtil.today(), 1) : undefined
       if (what === 'refill') actions.refill(line)
       else if (what === 'revise') revise(line, which, step, start)
