@@ -419,6 +419,23 @@ describe('in the online client, a save whose answer was lost', () => {
     ])
   })
 
+  it('gives once, minutes later, what begins now and the next step behind it', async () => {
+    const doctor = await aPrescriber()
+    await doctor.add('"Tea"', { days: 1 })
+    await doctor.save()
+    doctor.device.time = DateUtil.addDays(doctor.device.time, 2)
+    await doctor.reload()
+    const known = doctor.board.history?.drugOrderGroups.flatMap(({ drugOrders }) => drugOrders) ?? []
+    for (const line of known) if (line.getDisplayName() === 'Tea') doctor.board.actions.refill(line)
+    await doctor.add('"Tea"', { dose: 2 })
+    doctor.board.entry.refillConflictingDrug()
+    doctor.device.server.faults.add(LOST)
+    expect(await doctor.save()).toBe(false)
+    const stored = doctor.atServer()
+    doctor.device.time = DateUtil.addSeconds(doctor.device.time, 300)
+    expect([stored.length, await doctor.save(), doctor.errors, doctor.atServer()]).toEqual([3, true, [], stored])
+  })
+
   const notesRash = (doctor: Prescriber) => doctor.board.actions.setStopNotes(doctor.saved('Metformin'), 'Rash')
 
   it.each<[string, typeof NOT_ARRIVED, (doctor: Prescriber) => unknown, boolean]>([

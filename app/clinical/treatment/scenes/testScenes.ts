@@ -17,7 +17,7 @@ const { addDays, addSeconds } = DateUtil
  * A patient has been given one cup of tea for ten days. On the fourth day, at noon, the doctor does what stands first,
  * saves at each semicolon, and the patient takes what stands last: so many days, and how many cups on each. Another drug
  * is named, and stands behind the tea. "1-0-2" is a dose for each part of the day, "back 2" enters data for two days ago,
- * and "set" adds an order set with calcium for three months.
+ * "set" adds an order set with calcium for three months, and "fail" is a save that comes to nothing.
  */
 const SCENES = `
 revise 2, refill                                   | 3×1 20×2
@@ -52,6 +52,8 @@ revise 2, prescribe 2 behind, remove first         | 10×1 10×2
 refill, prescribe 2 behind, remove first           | 10×1 10×2
 prescribe 4 in 14 days, prescribe 2 behind, remove first | 10×1 7×0 10×2
 prescribe 3 in 7 days, prescribe 4 behind, revise 2, remove first | 3×1 10×2 10×4
+prescribe 4 behind, prescribe 3 behind, prescribe 2 behind, fail, remove first | 10×1 10×3 10×2
+prescribe 4 in 14 days, prescribe 2 for 5 days behind, prescribe 3 behind, fail, remove first | 10×1 7×0 5×2 10×3
 refill; instruct, refill next, edit 2 first        | 3×1 20×2
 prescribe 1 in 7 days, revise 2 for 7 days         | 3×1 7×2 10×1
 refill; prescribe 1 in 17 days, revise 2           | 3×1 10×2 7×0 10×1
@@ -248,6 +250,7 @@ export function testScenes({ platform, sendsAtOnce = false }: Place): void {
         await doctor.reload()
         return
       }
+      if (step === 'fail') return doctor.consultation.preSaveHandler.fire()
       if (step === 'next day') {
         doctor.device.time = addDays(DateUtil.now(), 1)
         await doctor.reload()

@@ -33,6 +33,7 @@ export interface PrescriptionLine extends Readonly<Partial<Record<Carried, unkno
   readonly writtenDose?: WrittenDose
   readonly scheduledDate?: DateValue
   readonly autoExpireDate?: DateValue
+  readonly toldEnd?: DateValue
   readonly dateStopped?: DateValue
   readonly config?: Parameters<typeof quantityUnitIn>[0]
 }
@@ -99,7 +100,7 @@ export class DrugOrder implements DrugOrderRecord {
       duration: line.duration,
       durationUnits: line.durationUnit,
       scheduledDate: DateUtil.parse(line.scheduledDate),
-      autoExpireDate: DateUtil.parse(line.autoExpireDate),
+      autoExpireDate: DateUtil.parse(line.toldEnd ?? line.autoExpireDate),
       previousOrderUuid: line.previousOrderUuid,
       action: line.action,
       orderReasonConcept: line.orderReasonConcept,

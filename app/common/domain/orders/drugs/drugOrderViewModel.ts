@@ -81,6 +81,8 @@ export class DrugOrderViewModel implements Line {
   tellsStart?: boolean
   /** Its last second, where that doesn't follow from start and duration. */
   autoExpireDate?: Date | null
+  /** The same of a line that begins later, worked out anew by each save: it may move after one that failed. */
+  toldEnd?: Date | null
   dateStopped?: Date | null
   /** On the first of a chain of orders that continue each other: their durations by unit, and the end of the last. */
   span: Readonly<Record<string, number>> = {}

@@ -110,8 +110,11 @@ export function gatherTreatments(consultation: Prescriptions, runOut: readonly L
     line.calculateDurationInDays()
     startAfterEarlier(line, [...runOut, ...saved], encounterDateTime)
     const over = timeOver(line)
-    if (over && !line.autoExpireDate && hasOwnEnd(line, [...lines, ...saved]))
-      line.autoExpireDate = lastSecondBefore(over)
+    const end = over && hasOwnEnd(line, [...lines, ...saved]) ? lastSecondBefore(over) : null
+    // What begins now begins later when the save is tried again, but ends as the first try has said.
+    const isAhead = line.isScheduled()
+    line.toldEnd = isAhead ? end : null
+    if (!isAhead) line.autoExpireDate ||= end
   }
   // The server takes them one after the other. What is put off makes room for the order before it, the last one first.
   const ahead = saved.filter(order => order.isScheduled())
