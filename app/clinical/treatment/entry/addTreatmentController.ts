@@ -190,6 +190,7 @@ export class AddTreatmentController {
     line.mark = undefined
     if (source && lines.includes(source)) {
       line.include = source.include
+      // Another dose than that of the order before it was typed, and stays.
       if (line.follows) line.isRefill &&= hasSameDose(line, line.follows)
       lines.splice(lines.indexOf(source), 1, line)
       // The tab hands on the new dose of a revision to what continues it, where it lists the order.

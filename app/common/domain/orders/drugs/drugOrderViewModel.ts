@@ -75,7 +75,7 @@ export class DrugOrderViewModel implements Line {
   private before?: DrugOrderViewModel
   /** The saved order that it continues, as long as it follows another line in the place of that. */
   continues?: DrugOrderViewModel
-  /** It gives what the order before it gives, whatever that becomes. A line whose dose was typed keeps that. */
+  /** It gives what the order before it gives, whatever that becomes, until somebody chooses another dose or its day. */
   isRefill?: boolean
   /** Its start must be said outright. */
   tellsStart?: boolean
